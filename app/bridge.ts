@@ -2,9 +2,9 @@
 // arguments and its answer. The host installs an object of these members into each page before any
 // page code runs; a page without a host makes a substitute, in which the members of `HostOnly` are missing.
 //
-// What crosses is plain data, except for the contents of files. Other bytes travel as base64 text, pictures as data URLs, paths as the system's
-// full paths, times in milliseconds since 1970. Failures come back as data: a record with an `error` the
-// user can read, or a short code word; a cancelled dialog answers null. Requests without such an answer
+// What crosses is plain data, except for the contents of files. Other bytes travel as base64 text, pictures as data
+// URLs, paths as the system's full paths, times in milliseconds since 1970. Failures come back as data: a record with
+// an `error` the user can read, or a short code word; a cancelled dialog answers null. Requests without such an answer
 // reject when the system refuses them.
 
 /** A failure as data: one sentence for the user, or a code word where the member names it. */

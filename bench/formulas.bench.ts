@@ -3,7 +3,10 @@
 import { Workbook } from '../app/src/engine/index.ts'
 import { best, expect } from './measure.ts'
 
-/** A table of groups, amounts with cents and days in no order, with a formula in each row; `#` is the row, `$N` the last one. */
+/**
+ * A table of groups, amounts with cents and days in no order, with a formula in each row; `#`
+ * is the row, `$N` the last one.
+ */
 function table(rows: number, formula: string): Workbook {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -1,6 +1,6 @@
-// A workbook as people keep it for a year: a table of 100,000 orders with 25 columns, of which five are formulas, a sheet
-// of customers that they look up, and a summary. How long each command holds the window, before the rest is calculated
-// in slices, against putting as many plain lists in another order.
+// A workbook as people keep it for a year: a table of 100,000 orders with 25 columns, of which five are formulas, a
+// sheet of customers that they look up, and a summary. How long each command holds the window, before the rest is
+// calculated in slices, against putting as many plain lists in another order.
 import { pasteInto, readBlock } from '../app/src/engine/edit/blocks/paste.ts'
 import { addSubtotals } from '../app/src/engine/edit/subtotals.ts'
 import { dissolveTable } from '../app/src/engine/edit/tables/making.ts'

@@ -1,4 +1,5 @@
-// Texts that are being typed when the workbook is saved or closed, when AutoSave comes, and when a recovery copy is made.
+// Texts that are being typed when the workbook is saved or closed, when AutoSave comes, and when a recovery copy is
+// made.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openPage, type Page } from './page.ts'

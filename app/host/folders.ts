@@ -27,7 +27,9 @@ export function ownFolders(
 
 const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders'
 
-/** What Windows calls the Documents folder. Only a file has all its letters: what `reg` prints is in an old code page. */
+/**
+ * What Windows calls the Documents folder. Only a file has all its letters: what `reg` prints is in an old code page.
+ */
 async function namedByWindows(): Promise<string | undefined> {
   const file = join(tmpdir(), `quintabel-folders-${process.pid}.reg`)
   try {

@@ -74,8 +74,8 @@ async function hand(target: string): Promise<Done | Failure> {
 }
 
 /**
- * Deletes the copies of files of workbooks that earlier starts left: those of encrypted ones, and those that were opened
- * long ago. Other programs may still need the rest.
+ * Deletes the copies of files of workbooks that earlier starts left: those of encrypted ones, and those that were
+ * opened long ago. Other programs may still need the rest.
  */
 export async function removeOldCopies(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])

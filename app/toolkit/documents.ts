@@ -139,7 +139,9 @@ async function printPage(
 /** What a document says of the program that made it; brackets inside are escaped. */
 const CREATOR = /^\/Creator \((?:\\[\s\S]|[^\\()])*\)/
 
-/** Names Quintabel as the program that made a document. Its length stays: the document lists the places of its parts. */
+/**
+ * Names Quintabel as the program that made a document. Its length stays: the document lists the places of its parts.
+ */
 function madeByUs(pdf: Buffer): Buffer {
   const at = pdf.indexOf('/Creator (')
   const [own] = (at >= 0 && CREATOR.exec(pdf.toString('latin1', at, at + 1000))) || []

@@ -2,7 +2,9 @@
 // texts that end with a zero byte; each names the page it is for by a session id.
 import type { Readable, Writable } from 'node:stream'
 
-/** Every start of a browser needs them: on Windows some would start themselves again at first, and lose what they got. */
+/**
+ * Every start of a browser needs them: on Windows some would start themselves again at first, and lose what they got.
+ */
 export const START_FLAGS = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 
 /** Opens the pipe of a browser. */

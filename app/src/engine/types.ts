@@ -11,7 +11,10 @@ import type { Workbook } from './workbook/workbook.ts'
 /** What a cell shows to formulas: blank (null), a number, a text, a boolean or an error value. */
 export type CellValue = null | number | string | boolean | XLError
 
-/** What travels between formula nodes: cell values, unread references, arrays, functions, and undefined for an omitted argument. */
+/**
+ * What travels between formula nodes: cell values, unread references, arrays, functions, and
+ * undefined for an omitted argument.
+ */
 export type Value = CellValue | undefined | RangeRef | Matrix | Lambda
 
 /** A rectangle of cells, first and last row and column, 0-based and inclusive. */
@@ -279,7 +282,9 @@ export interface TableColumn {
   /** Total-row function, "none" without one. */
   total: string
   label?: string | undefined
-  /** What a person typed into the total row instead, while that is hidden; a formula follows the cells that it reads. */
+  /**
+   * What a person typed into the total row instead, while that is hidden; a formula follows the cells that it reads.
+   */
   ownTotal?: string
   /** The whole column holds one formula. */
   calc?: boolean | undefined

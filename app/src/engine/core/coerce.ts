@@ -48,7 +48,9 @@ const order = <T extends number | string>(a: T, b: T): number => (a < b ? -1 : a
 /** What a blank counts as beside another value. */
 const blankBeside = (other: Value): Value => (typeof other === 'string' ? '' : typeof other === 'boolean' ? false : 0)
 
-/** Whether two values are equal: numbers except for rounding errors, texts in any letter case, a blank with 0 and "". */
+/**
+ * Whether two values are equal: numbers except for rounding errors, texts in any letter case, a blank with 0 and "".
+ */
 export function areEqual(a: Value, b: Value): boolean {
   if (a === b) return true
   return typeof a === 'string' && typeof b === 'string' ? isSameText(a, b) : compareValues(a, b) === 0

@@ -104,7 +104,9 @@ function packShort(directory: readonly Entry[]): { bytes: Uint8Array; fat: numbe
   return { bytes, fat }
 }
 
-/** How many sectors the FAT takes, which counts its own sectors too, and how many the list of those beyond the header's. */
+/**
+ * How many sectors the FAT takes, which counts its own sectors too, and how many the list of those beyond the header's.
+ */
 function fatSize(dataSectors: number): { fat: number; lists: number } {
   for (let fat = 1; ; ) {
     const lists = Math.max(0, Math.ceil((fat - HEADER_LIST.length) / (WORDS - 1)))

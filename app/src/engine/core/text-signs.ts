@@ -111,7 +111,9 @@ function plainWithPoint(field: string): string | null {
   return sign + whole.replaceAll('.', ',') + (decimals === undefined ? '' : `.${decimals}`) + rest
 }
 
-/** An amount: perhaps in brackets, which say less than 0, and with its currency; some programs write a minus behind it. */
+/**
+ * An amount: perhaps in brackets, which say less than 0, and with its currency; some programs write a minus behind it.
+ */
 const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
 const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g

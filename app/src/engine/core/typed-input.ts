@@ -108,7 +108,9 @@ const WIDE_SIGNS = /[！-～]/g
 /** The minus of printed texts, and what the key of "-" gives while Japanese is typed. */
 const PRINTED_MINUS = /(?<=^\(?[$€£¥]?\s?)[−–ー](?=[\d.$€£¥])|(?<=\d[eE])−(?=\d)|(?<=\d)−$/g
 
-/** A text with the digits and signs of Japanese input methods, and the minus of printed texts, in their ordinary form. */
+/**
+ * A text with the digits and signs of Japanese input methods, and the minus of printed texts, in their ordinary form.
+ */
 export const inOrdinarySigns = (text: string): string =>
   UNUSUAL.test(text)
     ? text
@@ -186,8 +188,8 @@ export function parseInput(text: string): TypedInput {
 const SMALL_WITH_COMMA = /^[^\d.\p{L}]*0\d*,\d/u
 
 /**
- * The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers, and take 0,040 for
- * none: nobody would see that it became 40.
+ * The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers, and take 0,040
+ * for none: nobody would see that it became 40.
  */
 export function numberOfText(text: string): number | null {
   if (SMALL_WITH_COMMA.test(text)) return null

@@ -1,5 +1,6 @@
-// Where something new lands on a sheet: beside or below the cells that it is about, over nothing that is filled, coloured or
-// drawn, and on one page. What can be seen now is preferred, but a free place out of sight is better than one over cells.
+// Where something new lands on a sheet: beside or below the cells that it is about, over nothing that is
+// filled, coloured or drawn, and on one page. What can be seen now is preferred, but a free place out of sight
+// is better than one over cells.
 import { overlaps } from '../core/index.ts'
 import { holdsCell } from '../core/rects.ts'
 import type { Anchor, Rect } from '../types.ts'
@@ -147,8 +148,8 @@ function scrolled({ x, y, w, h }: Box, sight: Box): number {
 }
 
 /**
- * The place of a new drawing about some cells; null for none. Show it afterwards: it may lie out of sight where nothing else
- * is free.
+ * The place of a new drawing about some cells; null for none. Show it afterwards: it may lie out of
+ * sight where nothing else is free.
  */
 export function placeBeside(
   sheet: Sheet,

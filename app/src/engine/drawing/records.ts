@@ -492,8 +492,8 @@ export interface FeatureKinds {
     control: SheetControl
     text?: string
     /**
-     * What its file has of a control of the newer kind: its element on the sheet, its shape, and its saved properties as
-     * base64.
+     * What its file has of a control of the newer kind: its element on the sheet, its shape, and
+     * its saved properties as base64.
      */
     ocx?: { element: KeptElement; shape: KeptElement; bytes?: string }
     /** The shape that its file has for one of the older kind. */
@@ -504,8 +504,8 @@ export interface FeatureKinds {
 }
 
 /**
- * Kinds whose objects refer to no cells, or go by the names of tables and pivot tables, which have them. Every other kind
- * says in `object-moves.ts` how it follows cells that move.
+ * Kinds whose objects refer to no cells, or go by the names of tables and pivot tables, which have them. Every other
+ * kind says in `object-moves.ts` how it follows cells that move.
  */
 export interface KindsWithoutCells {
   icon: true

@@ -5,7 +5,10 @@ import { Workbook } from '../index.ts'
 import type { DrawingObject } from './records.ts'
 import { stepAside } from './stepping-aside.ts'
 
-/** A report at A1:C10 grows; cells are 64 by 20 pixels. Charts, labels and pictures are given by the cells that they cover. */
+/**
+ * A report at A1:C10 grows; cells are 64 by 20 pixels. Charts, labels and pictures are given by the cells that they
+ * cover.
+ */
 test('drawings make room for a report that grows, keep their order and cover nothing else', () => {
   const cases: [
     what: string,

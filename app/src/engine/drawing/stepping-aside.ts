@@ -1,6 +1,6 @@
-// Charts and slicers step aside when a PivotTable, a table or the result of a query grows under them, so that none covers next
-// month's data. They keep their order and come over no other cells. Pictures, controls and shapes may belong to a new record:
-// they only go along with what they lie on, or where they are in the way.
+// Charts and slicers step aside when a PivotTable, a table or the result of a query grows under them, so that none
+// covers next month's data. They keep their order and come over no other cells. Pictures, controls and shapes may
+// belong to a new record: they only go along with what they lie on, or where they are in the way.
 import { contains } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import { withPrintAreas } from '../workbook/kept.ts'
@@ -108,8 +108,8 @@ function lyingBeside(sheet: Sheet, old: readonly Box[]): Lying[] {
 }
 
 /**
- * Has charts and slicers that a report newly covers go on beside or below it. `before` and `now` are the cells that it shows, in
- * the same order.
+ * Has charts and slicers that a report newly covers go on beside or below it. `before` and `now` are the cells
+ * that it shows, in the same order.
  */
 export function stepAside(sheet: Sheet, before: readonly Rect[], now: readonly Rect[]): void {
   const [old, grown] = [before, now].map(rects => rects.map(rect => boxOf(sheet, rect))) as [Box[], Box[]]

@@ -7,7 +7,9 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { hasLockedCell } from './locked.ts'
 
 export interface AreaProblem {
-  /** Plain data may be replaced if the user agrees; so may what an array shows there. Everything else has to move first. */
+  /**
+   * Plain data may be replaced if the user agrees; so may what an array shows there. Everything else has to move first.
+   */
   kind: 'edge' | 'locked' | 'table' | 'pivot' | 'merge' | 'array' | 'data'
   /** What is in the way, for a sentence such as "The new data would cover … next to its table". */
   what: string
@@ -33,7 +35,10 @@ function dataIn(sheet: Sheet, area: Rect, own: readonly Rect[]): AreaProblem | n
   return found
 }
 
-/** The first thing that keeps a rectangle from being written; null when it is free. `mayWriteLocked` passes over the sheet's protection. */
+/**
+ * The first thing that keeps a rectangle from being written; null when it is free. `mayWriteLocked`
+ * passes over the sheet's protection.
+ */
 export function areaProblem(sheet: Sheet, area: Rect, owner: BlockOwner, mayWriteLocked = false): AreaProblem | null {
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) return { kind: 'edge', what: 'the edge of the sheet' }
   if (!mayWriteLocked && hasLockedCell(sheet, [area])) return { kind: 'locked', what: 'protected cells' }

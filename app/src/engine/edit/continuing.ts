@@ -1,5 +1,6 @@
-// What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
-// formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
+// What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all;
+// between others, formulas that read the row above them have gone on reading the one that they read
+// before, and are put right, too.
 import { lowerBound } from '../core/filled-rows.ts'
 import { MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
@@ -43,7 +44,8 @@ function around(sheet: Sheet, { at, count, first, last, isTable }: NewRows, c: n
   const behind = at + count
   const isWithin = (r: number): boolean => r >= first && r <= last
   const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
-  // A balance may begin otherwise there, or have a fee. Where people type, or leave most cells blank, they go on doing so.
+  // A balance may begin otherwise there, or have a fee. Where people type, or leave most cells blank, they go on doing
+  // so.
   const others = near.map(r => sheet.getCell(r, c)).filter(cell => !cell?.isFormula)
   const isCalculated = others.length <= 1 && !others[0]?.hasInput
   const further = isTable && isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
@@ -131,8 +133,8 @@ export function inRow(tree: Node, from: number, to: number): Node {
 
 /**
  * Where a list ends there is nothing that a formula could go on from, as a balance does. So the outermost row that was
- * inserted above the first record begins as that record did, which goes on from the new ones now. The same below the last
- * record, where the newest is on top. True when the column is done, also where it began with a typed amount.
+ * inserted above the first record begins as that record did, which goes on from the new ones now. The same below the
+ * last record, where the newest is on top. True when the column is done, also where it began with a typed amount.
  */
 function beginBeyond(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
   const { at, count, headings = 0, first, last, isInserted } = rows
@@ -200,7 +202,10 @@ function refsOf(tree: Node): RefNode[] {
   return refs
 }
 
-/** Has a formula that was changed by hand, such as a balance with a fee, go on from new rows by the cells that its list reads. */
+/**
+ * Has a formula that was changed by hand, such as a balance with a fee, go on from new rows by
+ * the cells that its list reads.
+ */
 function goOnByHand(sheet: Sheet, known: Known, { r, tree }: Known, rows: NewRows, c: number): void {
   const before = refsOf(pushedApart(known, r, rows))
   const now = refsOf(shiftAst(known.tree, r - known.r, 0))
@@ -399,8 +404,8 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
 }
 
 /**
- * What each record of a table calculates, by column, as the first one has it or would have it. Null where people type, and
- * where the first record begins otherwise than the others go on.
+ * What each record of a table calculates, by column, as the first one has it or would have it. Null where people type,
+ * and where the first record begins otherwise than the others go on.
  */
 export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
   const [first, last] = [dataR1(table), dataR2(table)]
@@ -438,7 +443,9 @@ export function beginAnew(sheet: Sheet, table: Table, r: number, formulas: reado
   }
 }
 
-/** Gives the blank cells of new records, which may have been inserted, the formulas of the table's calculated columns. */
+/**
+ * Gives the blank cells of new records, which may have been inserted, the formulas of the table's calculated columns.
+ */
 export function fillRecords(sheet: Sheet, table: Table, r: number, count: number, isInserted = false): void {
   const [first, last] = [dataR1(table), dataR2(table)]
   const isSecond = last - first + 1 - count === 1
@@ -471,8 +478,9 @@ const readingAll = (tree: Node): Node =>
   mapRefs(tree, ref => (ref.deleted || ref.r1 === ref.r2 ? ref : { ...ref, r1: 0, r2: MAX_ROWS - 1 }))
 
 /**
- * Records that were moved into a table, or within it, still read the list as far as it went for them before: their rank or
- * their share would be that of another place. They get the formulas of its columns again, where nothing else differs.
+ * Records that were moved into a table, or within it, still read the list as far as it went for them
+ * before: their rank or their share would be that of another place. They get the formulas of its columns
+ * again, where nothing else differs.
  */
 export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
   const table = sheet.tables.find(t => t.c1 >= c1 && t.c2 <= c2 && r1 >= dataR1(t) && r2 <= dataR2(t))

@@ -41,7 +41,9 @@ class Alike {
   }
 }
 
-/** The rows of a block whose values in some columns repeat an earlier row, and those that stay; some are not looked at. */
+/**
+ * The rows of a block whose values in some columns repeat an earlier row, and those that stay; some are not looked at.
+ */
 function repeatedRows(
   sheet: Sheet,
   { r1, r2 }: Rect,
@@ -97,8 +99,8 @@ function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void 
 }
 
 /**
- * Takes repeated rows out of a block without header, except for rows that nobody sees and those that sum up others. A table
- * ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
+ * Takes repeated rows out of a block without header, except for rows that nobody sees and those that sum up others. A
+ * table ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
  */
 export function removeRepeatedRows(
   sheet: Sheet,

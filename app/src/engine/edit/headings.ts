@@ -1,5 +1,5 @@
-// Which rows on top of a list are its headings, and no records. People write titles above them, put headings into several
-// rows, and keep there what all records are measured by, such as the points of a test.
+// Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
+// several rows, and keep there what all records are measured by, such as the points of a test.
 import { foldCase, isYear, isYearInRow, numbersFrom } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
@@ -67,8 +67,8 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
 const CERTAINLY_COUNTED = 6
 
 /**
- * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well be a
- * record, unless what stands before it is no name like those below.
+ * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well
+ * be a record, unless what stands before it is no name like those below.
  */
 export function isOfScale(sheet: Sheet, r: number, c: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   const counted = countedColumns(sheet, r, filledColumns(sheet, { r1: r, c1, r2: r + 1, c2 }))
@@ -121,8 +121,9 @@ export function verdict(sheet: Sheet, area: Rect): boolean | null {
 }
 
 /**
- * Whether the first row of a rectangle looks like headers: some column says so, and none says otherwise. Where texts stand
- * over texts, it is one when it is full of different ones that never come again; records selected below others have none.
+ * Whether the first row of a rectangle looks like headers: some column says so, and none says otherwise.
+ * Where texts stand over texts, it is one when it is full of different ones that never come again; records
+ * selected below others have none.
  */
 export function detectHeader(sheet: Sheet, area: Rect): boolean {
   if (area.r1 >= area.r2) return false
@@ -173,8 +174,8 @@ class Top {
   }
 
   /**
-   * The last of these rows that records read with "$", or by a name; -1 without any. Their formulas would read another row
-   * if it moved.
+   * The last of these rows that records read with "$", or by a name; -1 without any. Their formulas
+   * would read another row if it moved.
    */
   private lastMeasure(): number {
     const { sheet, area, columns } = this
@@ -233,8 +234,8 @@ class Top {
   }
 
   /**
-   * The row from one on that names the columns, below titles and the names of groups of columns; null without one. A single
-   * text over numbers is the name of their column when no other row names any.
+   * The row from one on that names the columns, below titles and the names of groups of columns; null without one. A
+   * single text over numbers is the name of their column when no other row names any.
    */
   private headerFrom(first: number): number | null {
     const { sheet, area } = this
@@ -280,7 +281,9 @@ class Top {
     return columns.some(c => typeof sheet.getValue(r, c) === 'string' && typeof below(c) === 'number')
   }
 
-  /** The names of all columns below a row, if all from that one on say something of the list as a whole; null otherwise. */
+  /**
+   * The names of all columns below a row, if all from that one on say something of the list as a whole; null otherwise.
+   */
   private namesBelow(r: number): number | null {
     const { sheet, area, columns } = this
     if (this.countFilled(r) === columns.length && this.isOfWords(r)) return null
@@ -370,7 +373,9 @@ class Top {
 /** Finds the headings on top of some cells, of which at least the last row is a record. */
 export const headingsIn = (sheet: Sheet, area: Rect): Headings => new Top(sheet, area).find()
 
-/** Whether the first column of some cells names their rows: it holds texts, beside something else in at least one row. */
+/**
+ * Whether the first column of some cells names their rows: it holds texts, beside something else in at least one row.
+ */
 export function hasLabels(sheet: Sheet, area: Rect): boolean {
   const { r1, c1, r2, c2 } = area
   let isNamed = false

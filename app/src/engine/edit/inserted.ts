@@ -1,5 +1,5 @@
-// Rows and columns that people insert look like their neighbours and go on with the formulas that these share, so that a
-// list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
+// Rows and columns that people insert look like their neighbours and go on with the formulas that these share, so that
+// a list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { isSameDown, someNode } from '../parser/index.ts'
@@ -81,7 +81,9 @@ function looksApart(sheet: Sheet, { r1, c1, c2 }: Rect): boolean {
   return true
 }
 
-/** Whether the row above a place is no record like the one at it: headings, or the subtotal of a group that ends there. */
+/**
+ * Whether the row above a place is no record like the one at it: headings, or the subtotal of a group that ends there.
+ */
 function beginsAt(sheet: Sheet, at: number, list: List): boolean {
   if (at > list.r2) return false
   const table = sheet.tables.find(own => inTable(own, at, list.c1))
@@ -100,9 +102,9 @@ function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth |
 }
 
 /**
- * The columns in which all records around a place calculate alike, so that one that is inserted there does, too. In a model
- * neighbouring rows may do so by chance: tax and duty, or two rows of growth. The first record may begin otherwise, and the
- * last one where the newest is on top. Ask before the rows come.
+ * The columns in which all records around a place calculate alike, so that one that is inserted there does, too. In a
+ * model neighbouring rows may do so by chance: tax and duty, or two rows of growth. The first record may begin
+ * otherwise, and the last one where the newest is on top. Ask before the rows come.
  */
 function columnsAlike(sheet: Sheet, list: List, at: number): number[] {
   const first = list.r1 + Number(list.hasHeader)
@@ -130,8 +132,8 @@ const readsCell = (tree: Node | null, r: number): boolean =>
   tree !== null && someNode(tree, node => node.t === 'ref' && node.kind === 'cell' && !node.ar1 && node.r1 === r)
 
 /**
- * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do the
- * totals: they can't be written or changed there.
+ * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do
+ * the totals: they can't be written or changed there.
  */
 function continueList(
   sheet: Sheet,

@@ -1,4 +1,5 @@
-// What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin there.
+// What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin
+// there.
 import { someNode } from '../parser/index.ts'
 import type { Rect, SheetRef } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -18,8 +19,8 @@ export interface Reading extends Rect {
 }
 
 /**
- * Whether a formula has a range of one cell in some row, such as C2:C2: nobody writes that, but it is what stays of a longer one
- * when all records but the first are deleted for a new year.
+ * Whether a formula has a range of one cell in some row, such as C2:C2: nobody writes that, but it is what stays of a
+ * longer one when all records but the first are deleted for a new year.
  */
 const hasShrunk = ({ sheet: home, f }: Cell, sheet: Sheet, r: number): boolean =>
   f !== null &&
@@ -30,8 +31,8 @@ const hasShrunk = ({ sheet: home, f }: Cell, sheet: Sheet, r: number): boolean =
   })
 
 /**
- * What formulas read up to a row, or from it on, in some columns. A single row counts for the total of its group, and for what
- * read more of them before.
+ * What formulas read up to a row, or from it on, in some columns. A single row counts for the total of its group, and
+ * for what read more of them before.
  */
 function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
   const found: Reading[] = []
@@ -41,7 +42,8 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
       const { formula } = read
       const { from, to } = read.readersOf(edge, edge)
       if (from > to) return
-      // Of readers whose rows move with them, one ends at the edge. Where its neighbours read as it does, that is by chance.
+      // Of readers whose rows move with them, one ends at the edge. Where its neighbours read
+      // as it does, that is by chance.
       const own = read.rowsOf(formula.r)
       const next = read.rowsOf(formula.r + 1)
       const isFixed = own.from === next.from && own.to === next.to

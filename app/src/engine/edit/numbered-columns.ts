@@ -1,5 +1,5 @@
-// Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3). References follow when columns
-// come or go; numbers don't.
+// Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3). References follow when
+// columns come or go; numbers don't.
 import { isErr } from '../core/index.ts'
 import { someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/resolve.ts'
@@ -41,8 +41,8 @@ function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
 }
 
 /**
- * The formulas that read another column than before because some came or went at a place of a sheet, inside their range.
- * Ask afterwards.
+ * The formulas that read another column than before because some came or went at a place of a sheet,
+ * inside their range. Ask afterwards.
  */
 export function misledByNumber(sheet: Sheet, at: number): Cell[] {
   const isMisled = (cell: Cell, node: Node): boolean => {

@@ -41,8 +41,8 @@ export type Change =
   | { type: 'sheets' }
 
 /**
- * The permission of a protected sheet that a change needs. Unlocked cells need it, too: what may be done with them without
- * one is to type into them.
+ * The permission of a protected sheet that a change needs. Unlocked cells need it, too: what may be done with them
+ * without one is to type into them.
  */
 const PERMISSION: { readonly [type in Change['type']]?: string } = {
   formats: 'formatCells',

@@ -1,7 +1,7 @@
-// A row that is inserted into a list that is no table comes blank, and the row below it goes on reading the one above it:
-// a balance, the days since the last payment, the time of the next stop. Once the new row has got its own formulas the row
-// below goes on from it. Without that its amounts would be missing in all that follows. Only inserted rows count: who passes
-// over any other row, or over a column, such as a budget between two years, means it.
+// A row that is inserted into a list that is no table comes blank, and the row below it goes on reading the one above
+// it: a balance, the days since the last payment, the time of the next stop. Once the new row has got its own formulas
+// the row below goes on from it. Without that its amounts would be missing in all that follows. Only inserted rows
+// count: who passes over any other row, or over a column, such as a budget between two years, means it.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { isWholeCol, joined } from '../core/rects.ts'
 import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
@@ -72,8 +72,8 @@ function isOpen(sheet: Sheet, r: number, c: number): boolean {
 }
 
 /**
- * Whether a formula that passes over rows up to one is still to find there what it reads: what a van had on the clock at the
- * end of a trip is typed after what it had at the beginning.
+ * Whether a formula that passes over rows up to one is still to find there what it reads: what a van had on the clock
+ * at the end of a trip is typed after what it had at the beginning.
  */
 const awaits = (sheet: Sheet, tree: Node, line: number, counts: readonly number[]): boolean =>
   someNode(tree, node => {
@@ -93,9 +93,9 @@ function isOfList(sheet: Sheet, { r, c, counts }: Passing): boolean {
 }
 
 /**
- * The records right below some cells that may pass over the last row of these, as long as something is blank there: they can
- * go on from it when it is complete. A record of which one formula was changed by hand stays as it is: its formulas would
- * read different rows. Ask before the cells are written.
+ * The records right below some cells that may pass over the last row of these, as long as something is blank there:
+ * they can go on from it when it is complete. A record of which one formula was changed by hand stays as it is: its
+ * formulas would read different rows. Ask before the cells are written.
  */
 export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
   // Whole columns end with what is filled.
@@ -127,7 +127,9 @@ export const areasOfPassing = (records: readonly PassingRecord[]): Rect[] =>
     ),
   )
 
-/** The formula that a list has in a column where one passes over new rows, and over how many; null when it isn't clear. */
+/**
+ * The formula that a list has in a column where one passes over new rows, and over how many; null when it isn't clear.
+ */
 function usualFor(sheet: Sheet, { r, c, counts }: Passing): { tree: Node; count: number } | null {
   const likeThat = (by: number): Node | null => seenAbove(sheet, r + by, c, by)
   const [own, before, below] = [likeThat(0), likeThat(-1), likeThat(1)]
@@ -144,8 +146,8 @@ function usualFor(sheet: Sheet, { r, c, counts }: Passing): { tree: Node; count:
 }
 
 /**
- * Has records that pass over the rows before theirs go on from the last one, where that has the formulas now that the list
- * has, and what these read. All formulas of a record do, or none. The caller recalculates.
+ * Has records that pass over the rows before theirs go on from the last one, where that has the formulas now that the
+ * list has, and what these read. All formulas of a record do, or none. The caller recalculates.
  */
 export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): void {
   for (const { formulas, from } of records) {

@@ -1,6 +1,6 @@
-// Formulas that read the records of a list go on reading these alone when totals come to stand between them: a sum becomes
-// AGGREGATE, which passes over totals. Formulas that other totals add up can't, because such cells count as totals
-// themselves: they name the records group by group.
+// Formulas that read the records of a list go on reading these alone when totals come to stand between them: a sum
+// becomes AGGREGATE, which passes over totals. Formulas that other totals add up can't, because such cells count as
+// totals themselves: they name the records group by group.
 import { lowerBound } from '../core/filled-rows.ts'
 import { isErr } from '../core/index.ts'
 import { holdsCell } from '../core/rects.ts'
@@ -156,7 +156,9 @@ export function partsNamed(node: Node): readonly Node[] {
   return node.args.filter(arg => node.args.some(other => other !== arg && isLike(arg, other)))
 }
 
-/** Tells formulas with a call that passes a test. The cells of a column mostly share theirs, which is looked at once. */
+/**
+ * Tells formulas with a call that passes a test. The cells of a column mostly share theirs, which is looked at once.
+ */
 function withCall(test: (call: Call) => boolean): (cell: Cell) => boolean {
   const known = new Map<Formula, boolean>()
   return ({ formula }) => {

@@ -1,5 +1,5 @@
-// Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas go
-// on reading what they read: the weights of the former list, and the rank among its records.
+// Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas
+// go on reading what they read: the weights of the former list, and the rank among its records.
 import { MAX_ROWS } from '../core/index.ts'
 import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'

@@ -176,8 +176,8 @@ function groupsIn(sheet: Sheet, list: Rect, by: number, totals: readonly number[
 }
 
 /**
- * The row that sums up the group which a record names, when the record stands in another one; null when it stands right,
- * and in lists without subtotals.
+ * The row that sums up the group which a record names, when the record stands in another one; null when it stands
+ * right, and in lists without subtotals.
  */
 export function subtotalElsewhere(sheet: Sheet, area: Rect, r: number): number | null {
   const { c1, c2 } = area
@@ -234,8 +234,8 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
 /** A list with its totals. */
 export interface SummedUp extends Rect {
   /**
-   * Gives the formulas that read the records and say something else now, because they can't leave out the new totals. Ask
-   * when the results are there: until then it computes them.
+   * Gives the formulas that read the records and say something else now, because they can't leave out the new totals.
+   * Ask when the results are there: until then it computes them.
    */
   readonly misled: () => readonly Cell[]
   /** The rows of the new totals. */
@@ -244,8 +244,8 @@ export interface SummedUp extends Rect {
 
 /**
  * Inserts a subtotal below each group of a list and a grand total at its end; gives the list with all its totals.
- * Without `replace`, the groups lie within those that are there, and fold one level deeper. What reads the records goes on
- * reading them alone, and their rules stay theirs. Call it in a batch, for a list that `subtotalProblem` accepts.
+ * Without `replace`, the groups lie within those that are there, and fold one level deeper. What reads the records goes
+ * on reading them alone, and their rules stay theirs. Call it in a batch, for a list that `subtotalProblem` accepts.
  */
 export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): SummedUp {
   const { wb } = sheet

@@ -1,4 +1,5 @@
-// Makes records that stand beside a list part of it: what reads the list reads them, too, and they get what its records share.
+// Makes records that stand beside a list part of it: what reads the list reads them, too, and
+// they get what its records share.
 import { WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
 import { mapRefs } from '../parser/index.ts'
@@ -105,7 +106,9 @@ function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style):
   }
 }
 
-/** Whether a formula adds a number to what it reads, as the first row of a cash book does with what was there before. */
+/**
+ * Whether a formula adds a number to what it reads, as the first row of a cash book does with what was there before.
+ */
 const addsNumber = (tree: Node): boolean =>
   tree.t === 'paren' || tree.t === 'plus'
     ? addsNumber(tree.a)
@@ -114,8 +117,8 @@ const addsNumber = (tree: Node): boolean =>
       [tree.a, tree.b].some(part => part.t === 'num' || addsNumber(part))
 
 /**
- * Whether a formula calculates with other cells of its row, and with nothing that each row would read elsewhere. Of a single
- * record nobody knows how a balance goes on from its opening.
+ * Whether a formula calculates with other cells of its row, and with nothing that each row would read elsewhere. Of a
+ * single record nobody knows how a balance goes on from its opening.
  */
 function readsOwnRow(cell: Cell | undefined): boolean {
   if (!cell?.f || addsNumber(cell.f)) return false

@@ -1,4 +1,5 @@
-// Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
+// Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal
+// makes.
 import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
@@ -84,7 +85,9 @@ const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
     cell => cell.f !== null && (readsOwnColumn(sheet, cell.c, cell.f) || sumsUpOne(cell)) && !repeats(cell, -1),
   )
 
-/** What a row begins with that has the total of a list, though no formula adds it up. Companies have such names, too. */
+/**
+ * What a row begins with that has the total of a list, though no formula adds it up. Companies have such names, too.
+ */
 const TOTAL = /^\s*(grand\s+)?total\b/i
 /** What names nothing else. */
 const ONLY_TOTAL = /^\s*(grand\s+|sub-?)?totals?[^\p{L}]*$/iu
@@ -120,8 +123,8 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
 const MOST_FURTHER = 8
 
 /**
- * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill; null without
- * one. Below the total of a chapter there are records.
+ * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill; null
+ * without one. Below the total of a chapter there are records.
  */
 export function totalGoingOn(sheet: Sheet, { r1, r2, c1, c2 }: Rect): number | null {
   const formulas = (r: number): Cell[] =>
@@ -152,7 +155,9 @@ export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   return last
 }
 
-/** Whether a formula reads its own row, and gives the same wherever that goes: the total of a voucher in whole columns. */
+/**
+ * Whether a formula reads its own row, and gives the same wherever that goes: the total of a voucher in whole columns.
+ */
 function goesWithRecord({ r, f }: Cell): boolean {
   if (f === null) return false
   const readsOwn = (node: Node): boolean => node.t === 'ref' && node.r1 === r && node.r2 === r && !node.ar1
@@ -167,8 +172,9 @@ function goesWithRecord({ r, f }: Cell): boolean {
 const MOST_BESIDE = 8
 
 /**
- * The last column of some cells without those at their end that only sum up others of them, in a row or two, and without
- * the labels of these. What checks a single record goes with it if it can, and a remark beside that always does.
+ * The last column of some cells without those at their end that only sum up others of them, in a row or
+ * two, and without the labels of these. What checks a single record goes with it if it can, and a
+ * remark beside that always does.
  */
 export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
   const countIn = (c: number): number => {
@@ -211,8 +217,8 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
 // ---- among records ----
 
 /**
- * The cells above it that a row sums up with SUBTOTAL in one of some columns, which is their own; null for other rows. Lists
- * number rows by that function, too.
+ * The cells above it that a row sums up with SUBTOTAL in one of some columns, which is their own; null for other rows.
+ * Lists number rows by that function, too.
  */
 export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect | null {
   for (let c = c1; c <= c2; c++) {
@@ -314,7 +320,9 @@ function addsUp(sheet: Sheet, axis: OutlineAxis, line: number, a: number, b: num
   )
 }
 
-/** Whether the row right before some others sums them up, and not the one after them; null where neither does, or both. */
+/**
+ * Whether the row right before some others sums them up, and not the one after them; null where neither does, or both.
+ */
 export function isSummedUpBefore(sheet: Sheet, axis: OutlineAxis, a: number, b: number): boolean | null {
   const before = a > 0 && addsUp(sheet, axis, a - 1, a, b)
   const after = b < (axis === 'row' ? MAX_ROWS : MAX_COLS) - 1 && addsUp(sheet, axis, b + 1, a, b)
@@ -322,8 +330,8 @@ export function isSummedUpBefore(sheet: Sheet, axis: OutlineAxis, a: number, b: 
 }
 
 /**
- * The rows among some records whose formulas sum up others of them, in whatever column, ascending. They can't change places
- * with records: they would sum up others.
+ * The rows among some records whose formulas sum up others of them, in whatever column, ascending. They can't change
+ * places with records: they would sum up others.
  */
 export function summaryRows(sheet: Sheet, records: Rect): number[] {
   const readsOthers = ({ f }: Cell): boolean =>

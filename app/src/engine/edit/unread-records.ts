@@ -1,5 +1,5 @@
-// Records that stand right below or above a list without being part of it for those that read it: its totals, charts and
-// PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
+// Records that stand right below or above a list without being part of it for those that read it: its totals, charts
+// and PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
@@ -26,16 +26,16 @@ export interface LeftOut {
   /** How everything would follow that reads the list; null for records between others, which it reads. */
   readonly growth: Growth | null
   /**
-   * What leaves them out: totals right below the list or elsewhere, or only lookups and the like, or charts and the like; the
-   * group that a record names, below whose subtotal it stands; a table, below whose totals they stand. "formulas" are those
-   * of the list itself, which they lack.
+   * What leaves them out: totals right below the list or elsewhere, or only lookups and the like, or charts and the
+   * like; the group that a record names, below whose subtotal it stands; a table, below whose totals they stand.
+   * "formulas" are those of the list itself, which they lack.
    */
   readonly by: 'totalsBelow' | 'totals' | 'lookups' | 'others' | 'formulas' | 'group' | 'table'
   /** The first row is the heading of a new group: it has no formulas of records. */
   readonly opensGroup?: boolean
   /**
-   * The last of the rows that holds something to be counted: those below it may be records that are only begun, or remarks.
-   * Null while no row does, so that nothing is missing yet.
+   * The last of the rows that holds something to be counted: those below it may be records that are only begun, or
+   * remarks. Null while no row does, so that nothing is missing yet.
    */
   readonly end: number | null
 }
@@ -137,7 +137,10 @@ const holdsEntry = (sheet: Sheet, rows: Rect): boolean =>
 const beginsBelow = (formula: Cell, { r2 }: Rect): boolean =>
   formula.r === r2 + 1 && rectsRead(formula).some(rect => rect.sheet === formula.sheet && rect.r2 === r2)
 
-/** Whether new rows hold something to be counted in some columns: numbers or what gives some, where the record beside them does. */
+/**
+ * Whether new rows hold something to be counted in some columns: numbers or what gives some,
+ * where the record beside them does.
+ */
 function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   const numbers = numbersFrom(c1, c2).filter(c => typeof sheet.getValue(edge, c) === 'number')
   if (numbers.length === 0) return holdsEntry(sheet, { ...rows, c1, c2 })
@@ -168,8 +171,8 @@ function endOfCounted(
 }
 
 /**
- * The columns of a list around some of them, also those that few records fill. Null when neither of its last two records,
- * or of its first two, holds anything there.
+ * The columns of a list around some of them, also those that few records fill. Null when neither of its last two
+ * records, or of its first two, holds anything there.
  */
 function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> | null {
   for (let c = Math.max(0, c1 - 1); c <= Math.min(c2 + 1, MAX_COLS - 1); c++) {
@@ -212,8 +215,8 @@ function isHeadingLike(sheet: Sheet, r: number, columns: Rect, heading: number, 
 }
 
 /**
- * Whether a row below the last group of a list begins another one. Of groups in each other, which end together, positions
- * such as 1.4 tell which one it follows; without them it is the innermost.
+ * Whether a row below the last group of a list begins another one. Of groups in each other, which end together,
+ * positions such as 1.4 tell which one it follows; without them it is the innermost.
  */
 function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, readers: readonly Reading[]): boolean {
   const heading = group.r1 - 1

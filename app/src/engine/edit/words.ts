@@ -1,5 +1,5 @@
-// The formats of single words in a cell's text: they follow the letters when some of the text changes, and any stretch of
-// it can get a look of its own.
+// The formats of single words in a cell's text: they follow the letters when some of the text changes, and any stretch
+// of it can get a look of its own.
 import type { Style, StylePatch, WordFormats } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { asLetters, EMPTY_STYLE, lettersOf, mergeStyle } from '../workbook/style.ts'
@@ -86,7 +86,9 @@ function joined(runs: Runs): Runs {
 export const lookAt = ({ runs }: WordFormats, from: number, to: number): Style | undefined =>
   cutRuns(runs, from, to).find(({ at }) => at === from)?.look
 
-/** The same text with some letters changed. `own` is the style of its cell, from which those start that have no other. */
+/**
+ * The same text with some letters changed. `own` is the style of its cell, from which those start that have no other.
+ */
 export function formatStretch(
   { text, runs }: WordFormats,
   from: number,

@@ -1,9 +1,10 @@
 // Sums of long stretches of one list, each from its own beginning, without going through every number again.
 //
-// Every addition rounds to the last digit that the sum has room for, so that a sum depends on where it began. But that
-// digit is the same from one power of two to the next: as long as a sum stays between them, a number adds the same
-// rounded amount whatever the sum is, and these amounts have no more digits to lose. They are added up beforehand, block
-// by block, for sums of each size; only where a sum grows or shrinks to another size is it followed number by number.
+// Every addition rounds to the last digit that the sum has room for, so that a sum depends on where it began.
+// But that digit is the same from one power of two to the next: as long as a sum stays between them, a number
+// adds the same rounded amount whatever the sum is, and these amounts have no more digits to lose. They are
+// added up beforehand, block by block, for sums of each size; only where a sum grows or shrinks to another size
+// is it followed number by number.
 
 /** Numbers of the smallest blocks, and how many blocks the next larger kind holds. */
 const SMALLEST = 64

@@ -4,7 +4,10 @@
 import { recent, remembering } from '../core/index.ts'
 import { RoundedSums } from './rounded-sums.ts'
 
-/** What list[from] up to list[to], that one left out, comes to; null where there is no quicker way than to go through it. */
+/**
+ * What list[from] up to list[to], that one left out, comes to; null where there is no quicker way than to go through
+ * it.
+ */
 export type StretchTotal<T> = (list: readonly number[], from: number, to: number) => T | null
 
 /** Stretches of a list that are gone through before anything is prepared for more of them. */

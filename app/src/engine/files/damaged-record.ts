@@ -1,5 +1,5 @@
-// What can still be read of the program's own file when it is damaged: its packed text up to the fault, and of that text
-// every record that is whole. Readers of records leave out what is unusable, so that pieces of one are enough.
+// What can still be read of the program's own file when it is damaged: its packed text up to the fault, and of that
+// text every record that is whole. Readers of records leave out what is unusable, so that pieces of one are enough.
 import { utf8Text } from '../core/platform.ts'
 import { inflateDamaged } from './package/zip.ts'
 

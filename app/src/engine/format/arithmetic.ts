@@ -1,5 +1,5 @@
-// The number formats of sums, differences, products and quotients, told from the formats of both sides: a date and 14 days are
-// a date, hours and hours go on past 24, three prices are money.
+// The number formats of sums, differences, products and quotients, told from the formats of both sides: a date and 14
+// days are a date, hours and hours go on past 24, three prices are money.
 import { splitSections } from './code.ts'
 import {
   type FormatKind,
@@ -69,6 +69,9 @@ const OPERATIONS: ReadonlyMap<string, Operation> = new Map([
   ['/', dividedBy],
 ])
 
-/** The number format of a + b, a - b, a * b or a / b for values of two formats; null is General, which all other operators get. */
+/**
+ * The number format of a + b, a - b, a * b or a / b for values of two formats; null is General,
+ * which all other operators get.
+ */
 export const formatOfOperation = (operator: string, a: string | null, b: string | null): string | null =>
   OPERATIONS.get(operator)?.(a, b) ?? null

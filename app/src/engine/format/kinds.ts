@@ -66,15 +66,17 @@ export function hoursFormat(code: string): string {
 
 const DECIMALS = /\.[0#?]+/g
 
-/** Of two formats such as $#,##0 and $#,##0.00 the one with cents, which the other would hide; of unlike ones the first. */
+/**
+ * Of two formats such as $#,##0 and $#,##0.00 the one with cents, which the other would hide; of unlike ones the first.
+ */
 export function finerFormat(a: string, b: string): string {
   const isLonger = b.length > a.length
   return isLonger && a.replace(DECIMALS, '') === b.replace(DECIMALS, '') ? b : a
 }
 
 /**
- * The format with two decimals, where it shows whole numbers or whole amounts of money: what is calculated from such has
- * decimals.
+ * The format with two decimals, where it shows whole numbers or whole amounts of money: what is
+ * calculated from such has decimals.
  */
 export function withDecimals(code: string): string {
   const kind = kindOfFormat(code)

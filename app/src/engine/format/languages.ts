@@ -1,5 +1,5 @@
-// Languages of dates: a code such as [$-407]dddd shows the names of days and months in the language that its number means,
-// whatever language the program has.
+// Languages of dates: a code such as [$-407]dddd shows the names of days and months in the language that its number
+// means, whatever language the program has.
 
 /** Languages by the lowest ten bits of their numbers in files; the others tell countries and scripts apart. */
 const LANGUAGES: ReadonlyMap<number, string> = new Map(

@@ -135,8 +135,8 @@ function fittingScale(fits: (scale: number) => boolean): number {
 const NEAR = 1.15
 
 /**
- * The size of a sheet that is made to fit pages. Where that of its file is about the same it stays: a little larger, its
- * last rows could fall on a page that their author has never seen.
+ * The size of a sheet that is made to fit pages. Where that of its file is about the same it stays: a little larger,
+ * its last rows could fall on a page that their author has never seen.
  */
 function scaleFor(fits: (scale: number) => boolean, { fittedScale }: PageSetup): number {
   const own = fittingScale(fits)
@@ -155,8 +155,8 @@ function spans(first: number, last: number, breaks: readonly number[]): Span[] {
 const MOST_PAGES = 500_000
 
 /**
- * Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. `textEnd` tells how far
- * texts run on.
+ * Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many.
+ * `textEnd` tells how far texts run on.
  */
 export function layOutPages(sheet: Sheet, textEnd: TextEnd = inItsCell): PageLayout | null {
   const layouts = printedAreas(sheet, textEnd).map(area => layOutArea(sheet, area))

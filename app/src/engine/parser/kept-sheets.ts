@@ -5,8 +5,8 @@ import type { Node } from '../types.ts'
 import { KEPT } from './kept.ts'
 
 /**
- * Texts, errors and sheets of other workbooks, which stay; then what stands before references: names in apostrophes, and
- * plain ones. Two with a colon are the first and the last of several sheets: Jan:Mar!A1.
+ * Texts, errors and sheets of other workbooks, which stay; then what stands before references: names in apostrophes,
+ * and plain ones. Two with a colon are the first and the last of several sheets: Jan:Mar!A1.
  */
 const SHEETS =
   /"(?:[^"]|"")*"|#[A-Z\d/]+!|\[[^[\]]*\][\p{L}\p{N}_.:]*!|'((?:[^']|'')*)'!|(?<![!$\p{L}\p{N}_.])([\p{L}\p{N}_.]+(?::[\p{L}\p{N}_.]+)?)!/gu

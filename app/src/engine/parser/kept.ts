@@ -30,9 +30,9 @@ export const keep = (formula: Node | string, value: CellValue | CellValue[][]): 
 })
 
 /**
- * A kept formula that is worked out with what is known of other workbooks when cells change that it reads. It needs no value
- * of its own, so cells can share it; arrays keep their shape. `reading` counts how often the others were read: after each
- * time it is another formula, because it may have another result.
+ * A kept formula that is worked out with what is known of other workbooks when cells change that it reads. It needs no
+ * value of its own, so cells can share it; arrays keep their shape. `reading` counts how often the others were read:
+ * after each time it is another formula, because it may have another result.
  */
 export const following = (call: Node, reading: number): Node => {
   if (call.t !== 'fn') return call
@@ -55,7 +55,9 @@ export const keptValue = (call: Node): Node | undefined => (call.t === 'fn' ? ca
 /** Names of sheets in other workbooks begin with the number of the workbook: [1]Prices. */
 export const isElsewhere = (sheet: string | undefined): boolean => sheet !== undefined && /^\[\d+\]/.test(sheet)
 
-/** Whether a formula can go on in other rows of a list: a kept one must follow cells, and read the same rows elsewhere. */
+/**
+ * Whether a formula can go on in other rows of a list: a kept one must follow cells, and read the same rows elsewhere.
+ */
 export const canGoOn = (tree: Node): boolean =>
   !isKept(tree) ||
   (follows(tree) &&

@@ -52,9 +52,9 @@ export interface Transposed {
 }
 
 /**
- * The tree as it reads when its formula is copied from one cell to another with rows for columns. References to cells that
- * come along mean their copies; others count as many rows as they counted columns. Absolute ones stay, and so do mixed
- * ones to cells elsewhere.
+ * The tree as it reads when its formula is copied from one cell to another with rows for columns. References to cells
+ * that come along mean their copies; others count as many rows as they counted columns. Absolute ones stay, and so do
+ * mixed ones to cells elsewhere.
  */
 export function transposeAst(
   tree: Node,

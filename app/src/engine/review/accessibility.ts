@@ -1,5 +1,5 @@
-// What makes a workbook hard to read for people with disabilities: pictures that say nothing to those who can't see them,
-// merged cells, faint text, and names that tell nothing. Only what shows counts.
+// What makes a workbook hard to read for people with disabilities: pictures that say nothing to those who can't see
+// them, merged cells, faint text, and names that tell nothing. Only what shows counts.
 
 import { luminance } from '../core/colors.ts'
 import { addr } from '../core/index.ts'
@@ -198,8 +198,8 @@ function* faintText(sheet: Sheet, enough: number): Generator<undefined, Accessib
 }
 
 /**
- * Looks through a workbook in short steps, so that others can go on meanwhile; returns errors first, tips last. `enough`
- * is how many findings among the cells of a sheet are wanted of each kind.
+ * Looks through a workbook in short steps, so that others can go on meanwhile; returns errors first, tips last.
+ * `enough` is how many findings among the cells of a sheet are wanted of each kind.
  */
 export function* inspecting(
   { sheets }: Workbook,

@@ -72,7 +72,9 @@ const textOf = (tree: Node): string => JSON.stringify(tree.t === 'fn' ? tree.arg
 /** Formulas that read each other are worked out again until nothing changes, at most this many times. */
 const MOST_ROUNDS = 20
 
-/** Works out every formula again that reads another workbook; those that read a sheet which it lacks keep their values. */
+/**
+ * Works out every formula again that reads another workbook; those that read a sheet which it lacks keep their values.
+ */
 export function updateLinkedCells(wb: Workbook, link: LinkRecord, source: Workbook): LinkUpdate {
   const cells = linkedCells(wb, link)
   const { n = 1 } = link

@@ -130,8 +130,8 @@ export class CFEngine {
   }
 
   /**
-   * The same, but undefined when the result isn't known at some time of the clock. Asked again, it goes on from where it
-   * was.
+   * The same, but undefined when the result isn't known at some time of the clock. Asked again, it goes on from where
+   * it was.
    */
   evalUntil(sheet: Sheet, r: number, c: number, end: number): ConditionalResult | null | undefined {
     if (sheet.condFormats.length === 0) return null

@@ -51,7 +51,9 @@ function operand({ sheet, rule, r, c }: RuleAtCell, limit: number | string | und
   return evalRel(sheet, limit, baseOf(rule), { r, c }) ?? ERR.VALUE
 }
 
-/** Whether a value can be above or below a limit: numbers are asked for numbers, texts for texts. A blank limit is 0. */
+/**
+ * Whether a value can be above or below a limit: numbers are asked for numbers, texts for texts. A blank limit is 0.
+ */
 const isOfKind = (value: CellValue, limit: CellValue): boolean => typeof value === typeof (limit ?? 0)
 
 function compares(value: CellValue, at: RuleAtCell): boolean {

@@ -48,7 +48,9 @@ export function readRules(sheet: Sheet, rect: Rect): CopiedRules {
   }
 }
 
-/** First and last index of each copy of a part, in an area that a block fills again and again; one span when it is all. */
+/**
+ * First and last index of each copy of a part, in an area that a block fills again and again; one span when it is all.
+ */
 function spansIn(
   first: number,
   last: number,
@@ -156,8 +158,8 @@ export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace)
 }
 
 /**
- * Whether a rule also holds for cells that stay, above or below moved ones that go up or down, and beside those that go to
- * a side. It says the same of each row or column then, and goes on saying that of the moved cells.
+ * Whether a rule also holds for cells that stay, above or below moved ones that go up or down, and beside those that go
+ * to a side. It says the same of each row or column then, and goes on saying that of the moved cells.
  */
 function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { sheet, to, dr, dc }: BlockMove): boolean {
   const staying = withoutAll(ranges, parts)
@@ -170,8 +172,8 @@ function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { sheet, to, 
 }
 
 /**
- * Rules that go with moved cells. What they refer to are the cells that they referred to before, unless they are rules for
- * each row or column: a shift that two people swap is compared with the day before of who has it now.
+ * Rules that go with moved cells. What they refer to are the cells that they referred to before, unless they are rules
+ * for each row or column: a shift that two people swap is compared with the day before of who has it now.
  */
 function followed<R>(
   { rule, parts, from, ...more }: Copied<R>,
@@ -203,9 +205,9 @@ function isThereToo(ranges: readonly Rect[], parts: readonly Rect[], { target, d
 }
 
 /**
- * Gives the cells of a moved block the rules that they had, as `readRules` read them before. A rule that the cells of the
- * new place have, too, is one of these places, such as the colours of a plan: an entry that changes its place leaves it
- * behind for the next one.
+ * Gives the cells of a moved block the rules that they had, as `readRules` read them before. A rule that the cells of
+ * the new place have, too, is one of these places, such as the colours of a plan: an entry that changes its place
+ * leaves it behind for the next one.
  */
 export function moveRules({ conditions, validations }: CopiedRules, movement: BlockMove): void {
   const { sheet, to, block, target } = movement

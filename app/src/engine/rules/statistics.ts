@@ -74,7 +74,10 @@ export class RuleStatistics implements IconStatistics {
     const { sorted, avg } = this
     return Math.sqrt(sorted.reduce((sum, n) => sum + (n - avg) ** 2, 0) / Math.max(1, sorted.length))
   }
-  /** How often a value occurs. Texts are the same in any letter case, numbers except for rounding errors; 1 and "1" differ. */
+  /**
+   * How often a value occurs. Texts are the same in any letter case, numbers except for
+   * rounding errors; 1 and "1" differ.
+   */
   count(value: CellValue): number {
     this.occurrences ??= this.countAll()
     return this.occurrences.get(this.keyOf(value)) ?? 0

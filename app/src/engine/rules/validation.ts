@@ -189,7 +189,9 @@ export function* cellsAgainstRules(sheet: Sheet, area: Rect = WHOLE_SHEET): Gene
 export interface ListItem {
   /** As it is typed. */
   text: string
-  /** The number format under which it stands in the list's cells: dates and percentages aren't known by their numbers. */
+  /**
+   * The number format under which it stands in the list's cells: dates and percentages aren't known by their numbers.
+   */
   numFmt?: string | undefined
   /** The value of its cell; undefined in a list that is written in the rule. */
   value?: CellValue

@@ -65,8 +65,8 @@ interface CellLists {
 const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles', 'results'] as const
 
 /**
- * Some cells at one moment. Lists in which nothing has changed are shared with an earlier group, and those that read the
- * same with the group beside it: most cells look alike.
+ * Some cells at one moment. Lists in which nothing has changed are shared with an earlier group, and those that read
+ * the same with the group beside it: most cells look alike.
  */
 export class CellGroup implements CellLists {
   // All that cells need again when they move. Plain lists of numbers would take up to four times the memory.
@@ -198,8 +198,8 @@ export function saveCells(sheet: Sheet, rects: readonly Rect[], earlier: SavedCe
 const latest = new WeakMap<CellMap, { saved: SavedCells; at: number }>()
 
 /**
- * All cells of a sheet. Only blocks of them are looked at in which something has changed since the last time, unless their
- * results are saved, too.
+ * All cells of a sheet. Only blocks of them are looked at in which something has changed since the last time,
+ * unless their results are saved, too.
  */
 export function saveAllCells({ cells, wb }: Sheet, earlier: SavedCells = []): SavedCells {
   if (wb.goesOnFromResults) latest.delete(cells)
@@ -259,8 +259,8 @@ function membership(sheet: Sheet, saved: SavedCells): (cell: Cell) => boolean {
 }
 
 /**
- * Puts the cells inside some rectangles back as they were saved; the caller recalculates. `from` is the other side of the
- * step that is undone or redone: what both sides have in common stays as it is now.
+ * Puts the cells inside some rectangles back as they were saved; the caller recalculates. `from` is the other side of
+ * the step that is undone or redone: what both sides have in common stays as it is now.
  */
 export function restoreCells(
   wb: Workbook,

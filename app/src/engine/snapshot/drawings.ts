@@ -22,8 +22,8 @@ function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Loca
 }
 
 /**
- * Pictures keep their proportions when cells get other sizes. One that was put into a row goes with it from now on, so that
- * it is hidden, too, when a filter hides the row. True when there was any.
+ * Pictures keep their proportions when cells get other sizes. One that was put into a row goes with it from now on, so
+ * that it is hidden, too, when a filter hides the row. True when there was any.
  */
 function settleInRows(sheet: Sheet, before: readonly DrawingObject[]): boolean {
   const known = new Map(before.map(o => [o.id, o]))

@@ -93,12 +93,16 @@ export function sideDataOf(sheet: Sheet, earlier?: SideData, which: keyof typeof
 /** What ends by itself after the steps that type over it, and comes back with them. */
 const ENDED: SheetField = 'dataTables'
 
-/** Heights of rows are also fitted beside the steps. Those that a step changed come back with the rows that still waited. */
+/**
+ * Heights of rows are also fitted beside the steps. Those that a step changed come back with the rows that still
+ * waited.
+ */
 const HEIGHTS: readonly SheetField[] = ['rowHeights', 'autoRows', 'unfitted']
 
 /**
- * Puts fields back; those that did not change stay the objects they are. Gives the names of those that did. `from` is the
- * other side of a step: what the step left alone stays as it is now, because some fields are also changed beside the steps.
+ * Puts fields back; those that did not change stay the objects they are. Gives the names of those that did.
+ * `from` is the other side of a step: what the step left alone stays as it is now, because some fields are
+ * also changed beside the steps.
  */
 export function restoreFields(
   sheet: Sheet,

@@ -1,4 +1,5 @@
-// The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedStyle` gives those of the workbook's.
+// The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedStyle`
+// gives those of the workbook's.
 import { isSameName } from '../core/index.ts'
 import type { BorderEdge, Style, StylePatch } from '../types.ts'
 import type { Workbook } from '../workbook/workbook.ts'

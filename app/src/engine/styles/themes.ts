@@ -56,8 +56,8 @@ export interface FontSet extends ThemeFonts {
   readonly name: string
 }
 
-// Each set from dk2 on: dk1 is always black and lt1 white. No link has an accent's colour: after another theme and back,
-// they would be the same.
+// Each set from dk2 on: dk1 is always black and lt1 white. No link has an accent's colour: after another theme
+// and back, they would be the same.
 const COLORS: readonly [name: string, colors: string][] = [
   ['Office', '44546A E7E6E6 4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 0563C1 954F72'],
   ['Quintabel', '2B2E35 F2EDE8 E8772E 4A8FD9 7CB342 F2B632 9B6BD6 26A69A 2F6FB5 7D4FB8'],

@@ -81,8 +81,8 @@ export function variablesIn(tree: Node): ReadonlySet<string> {
 }
 
 /**
- * The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). Functions that are defined
- * names get the letters of these.
+ * The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). Functions that are
+ * defined names get the letters of these.
  */
 export function bindTableNames(tree: Node, wb: Workbook, sheet: Sheet | null): Node {
   let variables: ReadonlySet<string> | undefined

@@ -242,8 +242,8 @@ function change(wb: Workbook, how: <T>(follows: Follows<T>, value: T) => T): voi
 }
 
 /**
- * Has the workbook's records follow cells that moved. What they said before is noted for undo, unless whole rows or columns
- * came or went: such steps remember the whole workbook.
+ * Has the workbook's records follow cells that moved. What they said before is noted for undo, unless whole rows or
+ * columns came or went: such steps remember the whole workbook.
  */
 export function followInBook(movement: Movement): void {
   const { wb } = movement

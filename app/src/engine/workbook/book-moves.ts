@@ -14,7 +14,10 @@ import { Shift } from './shift.ts'
 import { moveCriteria } from './table-shift.ts'
 import type { XmlList, XmlMap } from './xml-map-records.ts'
 
-/** Entries that each stand for a cell, moved; those whose cells are gone are left out. `on` gives the sheet that they name. */
+/**
+ * Entries that each stand for a cell, moved; those whose cells are gone are left out. `on`
+ * gives the sheet that they name.
+ */
 const followCells = <T extends Place>(
   entries: readonly T[],
   movement: Movement,
@@ -74,8 +77,9 @@ function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): Track
 }
 
 /**
- * Changes and the formulas in them follow whole rows and columns. Cells that move otherwise are changes of their own, and so
- * are the formulas that follow these. The change of a deleted cell stays in the list, but names no cell any more.
+ * Changes and the formulas in them follow whole rows and columns. Cells that move otherwise are changes
+ * of their own, and so are the formulas that follow these. The change of a deleted cell stays in the
+ * list, but names no cell any more.
  */
 export function track(record: TrackRecord, movement: Movement): TrackRecord {
   const { wb, sheet } = movement

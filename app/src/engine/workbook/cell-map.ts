@@ -248,7 +248,9 @@ export class CellMap {
     }
   }
 
-  /** Moves some cells to free places this many rows and columns further; those that would leave the sheet are removed. */
+  /**
+   * Moves some cells to free places this many rows and columns further; those that would leave the sheet are removed.
+   */
   carry(cells: readonly Cell[], dr: number, dc: number): void {
     for (const cell of cells) this.takeOut(cell)
     for (const cell of cells) {

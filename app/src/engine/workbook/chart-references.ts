@@ -31,7 +31,9 @@ export const chartReferences = (chart: Chart): unknown[] => [
   ...entriesOf(chart.looks).flatMap(look => (isRecord(look) && isRecord(look.series) ? barLengths(look.series) : [])),
 ]
 
-/** The cells whose numbers and names the charts and sparklines of a sheet show. Some entries may be texts or missing. */
+/**
+ * The cells whose numbers and names the charts and sparklines of a sheet show. Some entries may be texts or missing.
+ */
 export const shownReferences = ({ charts, sparklines }: Pick<Sheet, 'charts' | 'sparklines'>): unknown[] => [
   ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
   ...sparklines.flatMap(({ src, dates }) => [src, dates]),

@@ -1,5 +1,5 @@
-// The number formats of the numbers in some cells, as a column of a list has them: a few of them are looked at, and where
-// some show cents, all do.
+// The number formats of the numbers in some cells, as a column of a list has them: a few of them are looked at, and
+// where some show cents, all do.
 import { lowerBound } from '../core/filled-rows.ts'
 import { type FormatKind, finerFormat, kindOfFormat, withDecimals } from '../format/index.ts'
 import type { Rect, SheetRect } from '../types.ts'

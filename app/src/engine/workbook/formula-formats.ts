@@ -1,5 +1,5 @@
-// The number formats of a formula's result, column by column, told from its functions and operators and from the formats of
-// the cells that it takes its values from.
+// The number formats of a formula's result, column by column, told from its functions and operators and from the
+// formats of the cells that it takes its values from.
 import { isErr, RangeRef, toNum } from '../core/index.ts'
 import { CellContext, deref1, evaluate } from '../evaluate/index.ts'
 import { formatOfOperation, kindOfFormat, showsDays, showsTimes, summaryFormat, withDecimals } from '../format/index.ts'
@@ -48,7 +48,8 @@ function firstOf(results: readonly Formats[]): Formats {
 }
 
 /**
- * The format of values that come to stand in one column. One that only some of the numbers have would make others wrong.
+ * The format of values that come to stand in one column. One that only some of the numbers have would make others
+ * wrong.
  */
 function blended(formats: Formats, { marksPlain = false }: Place): string | null {
   const format = common(formats) ?? (formats.some(known => known !== null) ? PLAIN : null)
@@ -173,8 +174,8 @@ function evaluated(node: Node, { sheet, r, c }: Place) {
 }
 
 /**
- * The format of the cell that a look-up finds right now, which finds other records later; null when it finds none, or one
- * without a format.
+ * The format of the cell that a look-up finds right now, which finds other records later; null when it finds
+ * none, or one without a format.
  */
 function formatFound(lookUp: Node, place: Place): string | null {
   const found = place.looksUp && place.names.size === 0 ? evaluated(lookUp, place) : null
@@ -351,8 +352,8 @@ const rules = new Map(RULES.flatMap(([names, rule]) => names.split(' ').map(name
 // ---- formulas ----
 
 /**
- * Formats of cells that a formula reads. It is filled into other records: where amounts above or below those of its row have
- * cents, its results need them.
+ * Formats of cells that a formula reads. It is filled into other records: where amounts above or below those of its row
+ * have cents, its results need them.
  */
 function formatsRead(cells: SheetRect, { r, marksPlain }: Place): Formats {
   const formats = formatsOfCells(cells, marksPlain)
@@ -361,8 +362,8 @@ function formatsRead(cells: SheetRect, { r, marksPlain }: Place): Formats {
 }
 
 /**
- * The formats of what a part of a formula gives, column by column; a single one where it is a single value, or where all
- * columns have the same.
+ * The formats of what a part of a formula gives, column by column; a single one where it is a single value, or
+ * where all columns have the same.
  */
 export function formatsOf(node: Node, place: Place): Formats {
   if (place.depth > MOST_DEPTH) return GENERAL

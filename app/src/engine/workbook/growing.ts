@@ -1,5 +1,6 @@
-// What reads all records of a list goes on reading all of them when the list gets more, wherever it is: formulas, names,
-// rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this way, and lists without a frame.
+// What reads all records of a list goes on reading all of them when the list gets more, wherever it is:
+// formulas, names, rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this
+// way, and lists without a frame.
 import { numbersFrom } from '../core/numbers.ts'
 import { inOrder, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
@@ -34,8 +35,8 @@ export interface ListFrame {
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
 
 /**
- * Records that a list got above its first or below its last one. No cell moves: whatever read all records ends now where
- * they end.
+ * Records that a list got above its first or below its last one. No cell moves: whatever read all
+ * records ends now where they end.
  */
 export class Growth implements Movement {
   readonly wb: Workbook
@@ -85,15 +86,17 @@ export class Growth implements Movement {
     const last = isInside && r2 >= before.r2 ? this.lastNow(r2) : r2
     return last === r2 ? null : { r1, c1, r2: last, c2 }
   }
-  /** The same for one that begins with the first record and ends at some distance from its cell, as running totals do. */
+  /**
+   * The same for one that begins with the first record and ends at some distance from its cell, as running totals do.
+   */
   private readUpTo({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
     const { before, now } = this
     const isInside = c1 >= before.c1 && c2 <= before.c2 && r2 <= before.r2
     return isInside && r1 === before.r1 && now.r1 < r1 ? { r1: now.r1, c1, r2, c2 } : null
   }
   /**
-   * What an area covers now that lay over the last records or the first ones, as those of rules do; null for others. One
-   * that is wider than the list goes on, too.
+   * What an area covers now that lay over the last records or the first ones, as those of rules do; null for others.
+   * One that is wider than the list goes on, too.
    */
   cover({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
     const { before, now } = this
@@ -124,8 +127,8 @@ export class Growth implements Movement {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
   }
   /**
-   * How a cell's formula reads now. A reference that reads other rows in the cells above and below means the rows up to its
-   * own cell, as running totals do, or from there to the last record.
+   * How a cell's formula reads now. A reference that reads other rows in the cells above and below means the rows up to
+   * its own cell, as running totals do, or from there to the last record.
    */
   formulaIn({ sheet, r, c, f }: Cell): Node {
     const tree = f!
@@ -208,8 +211,8 @@ const FOLLOWING: readonly SheetField[] = [
 ]
 
 /**
- * The single cells that a chart shows, with the new records beside the others; null unless it shows all of those. Charts
- * leave out the totals between chapters that way.
+ * The single cells that a chart shows, with the new records beside the others; null unless it shows all of those.
+ * Charts leave out the totals between chapters that way.
  */
 function cellsWithNew({ before, now }: Growth, cells: NonNullable<SheetRef['cells']>): SheetRef['cells'] | null {
   const isBelow = now.r2 > before.r2
@@ -286,8 +289,8 @@ export function growAreas(growth: Growth): void {
 }
 
 /**
- * Has everything that read all records of a list read those that it has now. Call it when the list has its new place, and
- * before the new records get formulas of their own. The caller recalculates.
+ * Has everything that read all records of a list read those that it has now. Call it when the list has its new place,
+ * and before the new records get formulas of their own. The caller recalculates.
  */
 export function growReaders(growth: Growth): void {
   const { wb, sheet, before, now } = growth

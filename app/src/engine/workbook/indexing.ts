@@ -135,7 +135,9 @@ class Collector {
     this.walk(node, sheet)
     return { rects: rects.slice(from), isKnown: unknown === this.unknown }
   }
-  /** Walks a tree and gives the cells that it may stand for: not those that only tell which, as in INDEX(A1:C9,0,F1). */
+  /**
+   * Walks a tree and gives the cells that it may stand for: not those that only tell which, as in INDEX(A1:C9,0,F1).
+   */
   private refersTo(node: Node, sheet: Sheet): Found {
     if (node.t === 'paren') return this.refersTo(node.a, sheet)
     const gives = node.t === 'fn' ? GIVES_CELLS_OF.get(node.name) : undefined

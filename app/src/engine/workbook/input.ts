@@ -71,7 +71,10 @@ export const isFormulaText = (text: string): boolean => text.length > 1 && text.
 export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
   isFormulaText(input) && numFmt !== TEXT_FORMAT
 
-/** Whether its row may be higher or lower for a changed cell. Numbers of the usual size take one line, as blank cells do. */
+/**
+ * Whether its row may be higher or lower for a changed cell. Numbers of the usual size take one line, as blank cells
+ * do.
+ */
 function countsForHeight(cell: Cell): boolean {
   if (typeof cell.value === 'string') return true
   const { sheet, style } = cell
@@ -120,7 +123,9 @@ export function storeTree(wb: Workbook, cell: Cell, tree: Node | Formula): void 
   indexCell(wb, cell)
 }
 
-/** Makes a tree the cell's formula while every formula waits to be indexed again. A shared formula is taken as it is. */
+/**
+ * Makes a tree the cell's formula while every formula waits to be indexed again. A shared formula is taken as it is.
+ */
 export function setTree(cell: Cell, tree: Node | Formula): void {
   if (tree instanceof Formula) cell.formula = tree
   else cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
@@ -185,8 +190,8 @@ function applyHint(cell: Cell, fmt: string): void {
 }
 
 /**
- * Has a cell that shows a day without its year show an amount again. Who typed 1/2 for a half and got 2-Jan types 0.5 next,
- * which would be 0-Jan.
+ * Has a cell that shows a day without its year show an amount again. Who typed 1/2 for a half and got 2-Jan types
+ * 0.5 next, which would be 0-Jan.
  */
 function leaveDay(cell: Cell, value: number): void {
   if (cell.style?.numFmt !== 'd-mmm' || Math.abs(value) > 366) return

@@ -162,8 +162,8 @@ const isBlank = (value: CellValue): boolean => value === null
 const isNone = (result: Value): boolean => result === null || result === '' || isErr(result)
 
 /**
- * Whether what is known of the other workbooks gives the result that a formula shows. Where blank cells leave it without
- * one, programs may differ in what they show instead.
+ * Whether what is known of the other workbooks gives the result that a formula shows. Where blank cells leave it
+ * without one, programs may differ in what they show instead.
  */
 function isProven(cell: Cell, sourceOf: Sources): boolean {
   const { sheet, r, c, f } = cell
@@ -211,8 +211,8 @@ export function allFollow(wb: Workbook): boolean {
 }
 
 /**
- * The result of a formula that follows cells; undefined where it can't be told: what it reads isn't known, or what it looks
- * for isn't among the values that came with the file, which may not be all that the other workbook has.
+ * The result of a formula that follows cells; undefined where it can't be told: what it reads isn't known, or what it
+ * looks for isn't among the values that came with the file, which may not be all that the other workbook has.
  */
 export function followed(call: Node, ctx: EvalContext, before: Value): Value {
   const formula = keptFormula(call)
@@ -229,8 +229,8 @@ export function followed(call: Node, ctx: EvalContext, before: Value): Value {
 }
 
 /**
- * Whether a copy of a formula that follows cells can do the same, although it may read other cells elsewhere: these must be
- * known, and of areas the rows be those of the first one.
+ * Whether a copy of a formula that follows cells can do the same, although it may read other cells elsewhere: these
+ * must be known, and of areas the rows be those of the first one.
  */
 export function canFollow(call: Node, sheet: Sheet): boolean {
   const { wb } = sheet

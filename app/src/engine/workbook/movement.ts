@@ -1,8 +1,8 @@
 // Where cells are after something moved them. Whatever refers to cells, or is kept for some of them, asks a `Movement`
 // and knows no command: rows and columns that come or go (`Shift`), a block that is dragged or cut to another place or
-// sheet (`BlockMove`), a duplicated sheet (`SheetCopy`), new records of a list (`Growth`) and a pivot table that is laid out
-// again (`Relayout`) are kinds of it. The rows of `sheet-fields.ts` and `book-fields.ts` say how each thing follows one;
-// `following.ts` has formulas and names follow, too.
+// sheet (`BlockMove`), a duplicated sheet (`SheetCopy`), new records of a list (`Growth`) and a pivot table that is
+// laid out again (`Relayout`) are kinds of it. The rows of `sheet-fields.ts` and `book-fields.ts` say how each thing
+// follows one; `following.ts` has formulas and names follow, too.
 import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../core/rects.ts'
 import { inOrder, mapAst, mapRefs, renameSheetInAst } from '../parser/index.ts'
 import { variablesIn } from '../tables/index.ts'
@@ -38,9 +38,14 @@ export interface Movement {
    * written for the first cell of the first one.
    */
   formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node
-  /** The same for the formula of a name: its relative references are distances. `home` is the sheet that owns the name. */
+  /**
+   * The same for the formula of a name: its relative references are distances. `home` is the sheet that owns the name.
+   */
   name(tree: Node, home: Sheet | null): Node
-  /** Told before anything follows: what refers to the cells is still as it was. Movements of whole workbooks need it not. */
+  /**
+   * Told before anything follows: what refers to the cells is still as it was. Movements of whole workbooks need it
+   * not.
+   */
   onFollow?: () => void
 }
 
@@ -62,8 +67,8 @@ function reachOf(ref: RefNode, ranges: readonly Readonly<Rect>[] | undefined): R
 }
 
 /**
- * A rectangle of cells that went to another place, on its sheet or on another one. References follow that lie inside it;
- * those that only reach into it stay, and so do those to the cells that it covers now.
+ * A rectangle of cells that went to another place, on its sheet or on another one. References follow that lie inside
+ * it; those that only reach into it stay, and so do those to the cells that it covers now.
  */
 export class BlockMove implements Movement {
   readonly wb: Workbook
@@ -148,8 +153,8 @@ abstract class InPlace implements Movement {
 }
 
 /**
- * A sheet that was duplicated; `to` is the copy. Only what is on that follows, and on those made with it: what they say of
- * the first sheet, they now say of the copy.
+ * A sheet that was duplicated; `to` is the copy. Only what is on that follows, and on those made with it: what they say
+ * of the first sheet, they now say of the copy.
  */
 export class SheetCopy extends InPlace {
   formula(tree: Node, host: Sheet): Node {
@@ -188,8 +193,8 @@ export function seenFrom(tree: Node, from: Sheet, to: Sheet): Node {
 }
 
 /**
- * Cells that stay while something which refers to them goes to another sheet: there it has to name theirs. Only what goes
- * follows it.
+ * Cells that stay while something which refers to them goes to another sheet: there it has to name
+ * theirs. Only what goes follows it.
  */
 export class NewHome extends InPlace {
   readonly home: Sheet
@@ -214,7 +219,10 @@ const isReference = (data: unknown): data is SheetRef => isRect(data)
 
 type Cells = NonNullable<SheetRef['cells']>
 
-/** Where single cells are now, with those that came between neighbours: a chart of some rows takes in new ones among them. */
+/**
+ * Where single cells are now, with those that came between neighbours: a chart of some rows takes in new ones among
+ * them.
+ */
 function followedCells(cells: Cells, movement: Movement): Cells {
   const followed: Cells = []
   let last: { was: Place; now: Place } | null = null

@@ -1,5 +1,5 @@
-// How each thing that a sheet keeps follows cells that moved, on its own sheet or on one that it refers to: merged areas,
-// notes, rules, charts and the like. Cells and their formulas are moved by the caller.
+// How each thing that a sheet keeps follows cells that moved, on its own sheet or on one that it refers to: merged
+// areas, notes, rules, charts and the like. Cells and their formulas are moved by the caller.
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
@@ -188,8 +188,8 @@ export const allowRanges = (list: AllowRange[], movement: Movement): AllowRange[
 // ---- drawings, and references from any sheet ----
 
 /**
- * Has what lies over whole rows and columns go with these; single cells don't take it along. An object over a deleted row
- * or column stays where it was.
+ * Has what lies over whole rows and columns go with these; single cells don't take it along. An object over a deleted
+ * row or column stays where it was.
  */
 function anchors<T extends { anchor: Place }>(list: T[], movement: Movement, own: Sheet): void {
   if (own !== movement.sheet || !(movement instanceof Shift && movement.isOfLines)) return
@@ -250,8 +250,8 @@ function listWithin({ block, sheet }: BlockMove, list: Rect): Rect | null {
 }
 
 /**
- * Has what a pivot table reads follow; a table that it reads follows by itself. Sources often have blank rows to grow into,
- * which nobody moves along.
+ * Has what a pivot table reads follow; a table that it reads follows by itself. Sources often have blank rows to grow
+ * into, which nobody moves along.
  */
 function pivotSource({ src }: Pick<Pivot, 'src'>, movement: Movement, own: Sheet): void {
   if (src.table !== undefined) return

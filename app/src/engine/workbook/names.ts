@@ -30,7 +30,9 @@ export const shownNames = (wb: Workbook): DefinedName[] => [...wb.names.values()
 export const nameKey = (name: string, sheet: Sheet | null): string =>
   sheet ? `${sheet.name.toLowerCase()}!${name.toLowerCase()}` : name.toLowerCase()
 
-/** Whether a text may name a formula. Letters of every script count, except the few before À that formulas can't hold. */
+/**
+ * Whether a text may name a formula. Letters of every script count, except the few before À that formulas can't hold.
+ */
 export const validName = (name: string): boolean =>
   name.length <= 255 &&
   /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(name) &&
@@ -55,7 +57,9 @@ export function defineName(wb: Workbook, name: string, formula: string, sheet: S
 export const nameSeenFrom = (sheet: Sheet, defined: DefinedName): string =>
   defined.sheet && defined.sheet !== sheet ? `${quoteSheet(defined.sheet.name)}!${defined.name}` : defined.name
 
-/** A name's formula, without "=", as it is shown to someone in a cell: its relative references as that cell sees them. */
+/**
+ * A name's formula, without "=", as it is shown to someone in a cell: its relative references as that cell sees them.
+ */
 export const nameFormulaAt = ({ ast }: DefinedName, r: number, c: number): string => print(moveNameAst(ast, r, c))
 
 /** A formula that was written for a name in a cell, as `defineName` takes it. Throws ParseError. */

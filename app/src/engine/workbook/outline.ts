@@ -12,7 +12,9 @@ export interface OutlineGroup {
   /** First and last index. */
   a: number
   b: number
-  /** The row or column beside it that sums it up and carries its sign: mostly the one after it. -1 before the first one. */
+  /**
+   * The row or column beside it that sums it up and carries its sign: mostly the one after it. -1 before the first one.
+   */
   summary: number
   collapsed: boolean
 }
@@ -54,7 +56,9 @@ function runsOf(levels: ReadonlyMap<number, number>): Run[] {
   return byLevel.flat()
 }
 
-/** The runs of levels, found once: every keystroke asks for the groups of a sheet that may have 100,000 grouped rows. */
+/**
+ * The runs of levels, found once: every keystroke asks for the groups of a sheet that may have 100,000 grouped rows.
+ */
 const known = new WeakMap<ReadonlyMap<number, number>, { count: number; runs: readonly Run[] }>()
 
 /** The groups of a sheet's rows or columns, level by level. */
@@ -126,8 +130,8 @@ function unfoldLines(sheet: Sheet, axis: OutlineAxis, runs: readonly (readonly [
 
 /**
  * Remembers which groups are folded. What is returned marks them again after rows or columns came or went: another line
- * may sum them up now. Those that have become one with lines that show, or have no line left for their sign, unfold: nobody
- * would know of them. It is told where each line is, null for one that is gone.
+ * may sum them up now. Those that have become one with lines that show, or have no line left for their sign, unfold:
+ * nobody would know of them. It is told where each line is, null for one that is gone.
  */
 export function keepFolded(sheet: Sheet, axis: OutlineAxis): (placeOf: (index: number) => number | null) => void {
   const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)

@@ -1,5 +1,6 @@
-// What cells held before a change, noted wherever contents are written, moved or deleted. Who lists changes learns of all
-// of them, whichever command made them. What only follows a movement, such as the references of a formula, is no change.
+// What cells held before a change, noted wherever contents are written, moved or deleted. Who lists
+// changes learns of all of them, whichever command made them. What only follows a movement, such as the
+// references of a formula, is no change.
 import { isErr, KC, KEY, KR, Matrix } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { Cell } from './cell.ts'

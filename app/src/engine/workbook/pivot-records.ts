@@ -26,7 +26,9 @@ export interface PivotValue {
   measure?: boolean
 }
 
-/** What a pivot table reads: a table, a rectangle of the sheet with uid `s` (header row included), or the data model. */
+/**
+ * What a pivot table reads: a table, a rectangle of the sheet with uid `s` (header row included), or the data model.
+ */
 export interface PivotSrc extends Partial<Rect> {
   table?: string
   s?: number
@@ -74,7 +76,10 @@ export interface PivotLayout {
   /** What items are called here instead, by their labels. */
   labels?: ByField<{ [label: string]: string }>
   layout?: 'compact' | 'tabular'
-  /** These three are on unless they are false. `grandRows` is the row below all others, `grandCols` the columns at the right. */
+  /**
+   * These three are on unless they are false. `grandRows` is the row below all others,
+   * `grandCols` the columns at the right.
+   */
   subtotals?: boolean
   grandRows?: boolean
   grandCols?: boolean
@@ -208,7 +213,10 @@ export function modelField(field: string): { table: string; column: string } | n
   return { table: field.slice(0, bracket), column: field.slice(bracket + 1, -1) }
 }
 
-/** What a field of a source is called by itself. Only the data model puts tables before its columns: "Price [USD]" is whole. */
+/**
+ * What a field of a source is called by itself. Only the data model puts tables before its
+ * columns: "Price [USD]" is whole.
+ */
 export const fieldCaption = ({ model }: PivotSrc, field: string): string =>
   (model && modelField(field)?.column) || field
 
@@ -371,7 +379,10 @@ export function shownRects({ out, top, filters }: Pick<Pivot, 'out' | 'top' | 'f
   ]
 }
 
-/** Shows a value field in another way. A number format of its own is of no use where numbers become shares, or the reverse. */
+/**
+ * Shows a value field in another way. A number format of its own is of no use where numbers
+ * become shares, or the reverse.
+ */
 export function showAs(value: PivotValue, show: string): void {
   const { show: before = 'normal' } = value
   if ((before === 'normal') !== (show === 'normal')) delete value.fmt
@@ -384,7 +395,10 @@ export function orderItems(pivot: PivotLayout, field: string, labels: readonly s
   if (pivot.sort) Reflect.deleteProperty(pivot.sort, field)
 }
 
-/** Has fields that are sorted by a value go on with it after value fields were moved or removed; `before` are those of then. */
+/**
+ * Has fields that are sorted by a value go on with it after value fields were moved or removed; `before` are those of
+ * then.
+ */
 export function followValues(pivot: Pivot, before: readonly PivotValue[]): void {
   for (const [field, sort] of Object.entries(pivot.sort ?? {})) {
     if (sort.v === undefined) continue

@@ -46,9 +46,9 @@ export interface WrittenAs {
   dayFirst?: boolean
 }
 /**
- * What reading a source has told of how its texts are written, for what nobody chose. It is kept with the query, for the
- * next file may not tell: 1,500 could be a thousand and a half or one and a half. What is known once stays, but a file
- * that says otherwise is read as it says.
+ * What reading a source has told of how its texts are written, for what nobody chose. It is kept with the query, for
+ * the next file may not tell: 1,500 could be a thousand and a half or one and a half. What is known once stays, but a
+ * file that says otherwise is read as it says.
  */
 export interface Written extends WrittenAs {
   /** Headings of columns with decimal commas. */
@@ -148,9 +148,9 @@ export interface StepParameters {
   demote: Nothing
   /**
    * `auto` marks types that the user didn't choose, all of them or those of some columns. They give way to what later
-   * data bring: cents among whole numbers, codes among numbers. Values of other kinds stay as they are, and a column that
-   * later data lack is not missed. With it, columns that are not listed get the types of their values. `words` lists
-   * columns of texts that may still turn out to be numbers or dates: so far all of them were words.
+   * data bring: cents among whole numbers, codes among numbers. Values of other kinds stay as they are, and a column
+   * that later data lack is not missed. With it, columns that are not listed get the types of their values. `words`
+   * lists columns of texts that may still turn out to be numbers or dates: so far all of them were words.
    */
   changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[]; words?: string[] }
   removeCols: Columns
@@ -193,7 +193,9 @@ export type NewStep = { [T in StepType]: Omit<StepOf<T>, 'id'> & { id?: string }
 
 // ---- queries ----
 
-/** A connection only, or a table: one still to be made, at a chosen cell or on a new sheet, or the one that was loaded. */
+/**
+ * A connection only, or a table: one still to be made, at a chosen cell or on a new sheet, or the one that was loaded.
+ */
 export type QueryLoad = { to: 'none' } | TableLoad
 export interface TableLoad {
   to: 'table'

@@ -27,8 +27,8 @@ export interface Scenario {
  */
 export interface DataTable extends Rect {
   /**
-   * The cell that takes the values of the first row, and the one for those of the first column. Both are null once one of
-   * them was deleted: all results are `#REF!` then.
+   * The cell that takes the values of the first row, and the one for those of the first column. Both are null once one
+   * of them was deleted: all results are `#REF!` then.
    */
   row: { r: number; c: number } | null
   col: { r: number; c: number } | null
@@ -87,7 +87,9 @@ export interface ConditionalFormat {
   thresholds?: IconThreshold[]
   /** Icons that were chosen one by one, for the lowest values first; null for none. */
   icons?: (ChosenIcon | null)[]
-  /** Of colour scales, one for each colour, and of data bars; without them all numbers from the lowest to the highest. */
+  /**
+   * Of colour scales, one for each colour, and of data bars; without them all numbers from the lowest to the highest.
+   */
   limits?: ScaleLimit[]
   /** Of averages: how many standard deviations beyond, and whether the limit itself counts. */
   deviations?: number

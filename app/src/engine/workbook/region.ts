@@ -43,7 +43,9 @@ function reach(filled: FilledRows, { r1, r2, c1, c2 }: Rect, step: 1 | -1): numb
   return end
 }
 
-/** How far merged cells reach beyond a block sideways where most of its rows have them: such a cell fills all its place. */
+/**
+ * How far merged cells reach beyond a block sideways where most of its rows have them: such a cell fills all its place.
+ */
 function withMerged({ merges }: Sheet, { r1, c1, r2, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> {
   let [first, last, rows] = [c1, c2, 0]
   for (const area of merges) {

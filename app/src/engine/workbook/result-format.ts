@@ -25,8 +25,8 @@ export function resultFormat(sheet: Sheet, formula: Node | null | undefined, { r
 }
 
 /**
- * The same for a formula that stands in no cell and reads values by names; `formats` has the format of each, by its name
- * in small letters.
+ * The same for a formula that stands in no cell and reads values by names; `formats` has the format of
+ * each, by its name in small letters.
  */
 export const formatWithNames = (sheet: Sheet, formula: Node, formats: ReadonlyMap<string, string>): string | null => {
   const names = new Map([...formats].map(([name, format]) => [name, [format]]))
@@ -64,8 +64,8 @@ interface Filled {
 const known = new WeakMap<Formula, Filled>()
 
 /**
- * The number format of a cell that a formula's array covers, as far as the formula says it; null for General. The format
- * of the formula's own cell is that of its column, or of its row in a list that is turned on its side.
+ * The number format of a cell that a formula's array covers, as far as the formula says it; null for General. The
+ * format of the formula's own cell is that of its column, or of its row in a list that is turned on its side.
  */
 export function spilledFormat({ sheet, r, c, formula }: Cell, row: number, column: number): string | null {
   if (!formula) return null

@@ -236,8 +236,8 @@ export function copySheets(wb: Workbook, sheets: readonly Sheet[], index: number
 }
 
 /**
- * Gives a copied sheet names of its own: those that the first sheet has, and twins of the workbook's names for cells and
- * tables of that sheet.
+ * Gives a copied sheet names of its own: those that the first sheet has, and twins of the workbook's names for
+ * cells and tables of that sheet.
  */
 function copyNames(wb: Workbook, movement: SheetCopy): void {
   const { sheet, to: copy } = movement

@@ -9,8 +9,8 @@ import type { CellPos } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 
 /**
- * The rows that a person's commands leave alone, because nobody sees what they hold: those that filters hide, and those of
- * folded groups. Rows that were hidden by hand count as there. Don't change the set.
+ * The rows that a person's commands leave alone, because nobody sees what they hold: those that filters hide, and those
+ * of folded groups. Rows that were hidden by hand count as there. Don't change the set.
  */
 export function unseenRows(sheet: Sheet): RowSet {
   const folded = sheet.hiddenRows.size > 0 ? outlineGroups(sheet, 'row').filter(({ collapsed }) => collapsed) : []
@@ -26,7 +26,9 @@ export function foldedCols(sheet: Sheet): ReadonlySet<number> {
   return new Set(folded.flatMap(({ a, b }) => Array.from({ length: b - a + 1 }, (_, i) => a + i)))
 }
 
-/** The rows of a sheet from one on, without some: what is written into them passes over those as if they weren't there. */
+/**
+ * The rows of a sheet from one on, without some: what is written into them passes over those as if they weren't there.
+ */
 export class ShownRows {
   private readonly unseen: RowSet
   /** The first row of each run, and how many rows come before it. */

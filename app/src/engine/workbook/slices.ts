@@ -66,8 +66,8 @@ function newAmong(cells: CellList, before: LeftByEdit['before']): Cell[] {
 }
 
 /**
- * Leaves formulas that have just been marked for later, where that can't change a result; false where it can. `isAll` says
- * that they are all of the workbook.
+ * Leaves formulas that have just been marked for later, where that can't change a result; false where it can. `isAll`
+ * says that they are all of the workbook.
  */
 export function leave(wb: Workbook, cells: CellList, isAll: boolean): boolean {
   wb.left = null
@@ -87,8 +87,8 @@ export function leave(wb: Workbook, cells: CellList, isAll: boolean): boolean {
 }
 
 /**
- * Computes arrays while all formulas of the workbook wait. Where they take other areas than before, all begin again with
- * these: some may have been computed before an array covered what they read.
+ * Computes arrays while all formulas of the workbook wait. Where they take other areas than before, all begin again
+ * with these: some may have been computed before an array covered what they read.
  */
 function settleArrays(wb: Workbook, all: CellList, arrays: readonly Cell[]): void {
   for (const cell of arrays) computeCell(wb, cell)
@@ -156,7 +156,10 @@ function mayJoin(wb: Workbook, sheet: Sheet, r: number, c: number): boolean {
   )
 }
 
-/** Runs an edit that only gives a cell a literal. What earlier ones have left stays left, where that can't change a result. */
+/**
+ * Runs an edit that only gives a cell a literal. What earlier ones have left stays left, where that can't change a
+ * result.
+ */
 export function enter<T>(wb: Workbook, sheet: Sheet, r: number, c: number, edit: () => T): T {
   if (!mayJoin(wb, sheet, r, c)) return edit()
   wb.entering = { sheet, r, c, before: sheet.getCell(r, c)?.value ?? null }
@@ -212,8 +215,8 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
 const MUCH = 10
 
 /**
- * Has an edit that reads no results, such as undo, begin before all formulas are computed that earlier ones have left: its
- * own calculation computes everything. False where these must be computed first.
+ * Has an edit that reads no results, such as undo, begin before all formulas are computed that earlier ones have left:
+ * its own calculation computes everything. False where these must be computed first.
  */
 export function makeWay(wb: Workbook): boolean {
   const { left } = wb

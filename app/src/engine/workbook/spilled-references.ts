@@ -1,5 +1,5 @@
-// Charts and sparklines over the result of an array formula go on with it: the result of FILTER has another length whenever its
-// list or its conditions change.
+// Charts and sparklines over the result of an array formula go on with it: the result of FILTER has another length
+// whenever its list or its conditions change.
 import type { SheetRef } from '../types.ts'
 import { pointReferences, shownReferences } from './chart-references.ts'
 import { isRect } from './plain-data.ts'

@@ -20,8 +20,8 @@ import type { Workbook } from './workbook.ts'
 export const followers: ((shift: Shift) => void)[] = []
 
 /**
- * Called after cells have moved without the whole rows or columns that they are in. `now` tells where a rectangle is then;
- * null when it was taken apart.
+ * Called after cells have moved without the whole rows or columns that they are in. `now` tells where a rectangle is
+ * then; null when it was taken apart.
  */
 export const cellFollowers: ((sheet: Sheet, now: (rect: Rect) => Rect | null) => void)[] = []
 

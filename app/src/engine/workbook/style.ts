@@ -56,8 +56,8 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
 const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
 
 /**
- * The change that gives a cell the letters of a look. The look stands for all of their format: what it doesn't name is not
- * that of the cell.
+ * The change that gives a cell the letters of a look. The look stands for all of their format: what it
+ * doesn't name is not that of the cell.
  */
 export const asLetters = (look: Style): StylePatch => ({
   ...Object.fromEntries(OF_LETTERS.map(key => [key, null])),

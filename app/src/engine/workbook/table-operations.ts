@@ -65,7 +65,9 @@ export const uniqueTableName = (wb: Workbook, base: string): string => freeNames
 
 // ---- references by name ----
 
-/** Has formulas that refer to tables read them again, or some of them, after a table changed its size, name or columns. */
+/**
+ * Has formulas that refer to tables read them again, or some of them, after a table changed its size, name or columns.
+ */
 export function tablesChanged(wb: Workbook, formulas: readonly Cell[] = [...wb.srefCells]): void {
   for (const cell of formulas) {
     if (cell.formula && !cell.formula.isBoundAt(cell.r)) setTree(cell, cell.f!)

@@ -31,8 +31,8 @@ export function followTableRows(sheet: Sheet, table: Table, isRenewed = false): 
 }
 
 /**
- * The same for rows that are inserted: call it before they come, and what it returns once everything has moved. Rows above
- * the first record of a table and below its last one are among its records, which no range reaches by itself.
+ * The same for rows that are inserted: call it before they come, and what it returns once everything has moved. Rows
+ * above the first record of a table and below its last one are among its records, which no range reaches by itself.
  */
 export function followNewRecords(shift: Shift): () => void {
   const { sheet, axis, places } = shift

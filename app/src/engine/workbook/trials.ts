@@ -95,7 +95,9 @@ export class Trials {
     }
   }
 
-  /** Gives each cell a value, in the order in which the cells were named. What depends on them is right when it is read. */
+  /**
+   * Gives each cell a value, in the order in which the cells were named. What depends on them is right when it is read.
+   */
   write(values: readonly CellValue[]): void {
     const changed: Cell[] = []
     for (const [i, { cell }] of this.inputs.entries()) {

@@ -246,7 +246,9 @@ function apart<T extends Readonly<Rect>>(areas: readonly T[]): T[] {
 
 export const merges = (saved: unknown): Rect[] => apart(listOf(saved, isRect))
 
-/** Columns without a name that the tables of a sheet may have together: a file that leaves out more is made to do harm. */
+/**
+ * Columns without a name that the tables of a sheet may have together: a file that leaves out more is made to do harm.
+ */
 const MOST_NAMELESS = 100_000
 
 /** The tables that can stand on one sheet; `named` tells how many columns a file names of each. */

@@ -1,5 +1,5 @@
-// Windows over the records of a table, such as the average of the last three days. When records come or go, each goes on
-// over as many as before: a range by itself would grow or shrink with the rows in it.
+// Windows over the records of a table, such as the average of the last three days. When records come or go, each goes
+// on over as many as before: a range by itself would grow or shrink with the rows in it.
 import { numbersFrom } from '../core/numbers.ts'
 import { isSameDown, mapRefs, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'

@@ -49,8 +49,8 @@ export interface WorkbookEvent {
 }
 
 /**
- * What something said before it followed cells or names elsewhere, so that undo can bring it back: a formula, a name, what a
- * sheet or the workbook keeps, or how a table's column was called that pivot tables and slicers go by.
+ * What something said before it followed cells or names elsewhere, so that undo can bring it back: a formula, a name,
+ * what a sheet or the workbook keeps, or how a table's column was called that pivot tables and slicers go by.
  */
 export type FormulaChange =
   | { uid: number; r: number; c: number; was: Formula }
@@ -147,8 +147,8 @@ export class Workbook {
   /** Formulas that somebody watches: each leaves when it is computed again, also when its result stays the same. */
   settled: WeakSet<Cell> | null = null
   /**
-   * Formulas that can't be worked out and kept their results although cells changed that they read; null while everything
-   * is computed, whatever changed.
+   * Formulas that can't be worked out and kept their results although cells changed that they read; null while
+   * everything is computed, whatever changed.
    */
   outdated: Set<Cell> | null = null
   batchDepth = 0
@@ -168,8 +168,8 @@ export class Workbook {
   }
 
   /**
-   * Whether formulas may go on from the results that they have: circles, and those that need more of another workbook than
-   * is known.
+   * Whether formulas may go on from the results that they have: circles, and those that need more of
+   * another workbook than is known.
    */
   get goesOnFromResults(): boolean {
     return this.iterative.enabled || (this.props.links?.length ?? 0) > 0
@@ -366,8 +366,8 @@ export class Workbook {
     return this.soon(() => slices.enter(this, sheet, r, c, edit))
   }
   /**
-   * Call it inside `soon`, right before a batch that changes cells without reading results, such as undo: it needn't wait
-   * for what earlier edits have left then. False where it does; the batch waits by itself.
+   * Call it inside `soon`, right before a batch that changes cells without reading results, such as undo: it needn't
+   * wait for what earlier edits have left then. False where it does; the batch waits by itself.
    */
   makeWay(): boolean {
     return slices.makeWay(this)

@@ -129,7 +129,9 @@ export class CodeBox {
     this.input.placeholder = text
   }
 
-  /** Puts a text in place of a stretch, as one undo step, with the caret after it unless something is to be selected. */
+  /**
+   * Puts a text in place of a stretch, as one undo step, with the caret after it unless something is to be selected.
+   */
   replace(start: number, end: number, text: string, select?: TextSelection): void {
     const clean = text.replace(/\r\n?/g, '\n')
     const after = select ?? { start: start + clean.length, end: start + clean.length }

@@ -112,7 +112,9 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
 /** Pixels between a dialog and what it makes room for. */
 const ASIDE = 8
 
-/** Moves a dialog box the least way off a place on the page, or to where it covers the least of it; whether it is free. */
+/**
+ * Moves a dialog box the least way off a place on the page, or to where it covers the least of it; whether it is free.
+ */
 function moveOff(box: HTMLElement, place: DOMRect): boolean {
   const { left, top, right, bottom, width, height } = box.getBoundingClientRect()
   if (left >= place.right || right <= place.left || top >= place.bottom || bottom <= place.top) return true
@@ -321,8 +323,8 @@ export class Dialogs {
   }
 
   /**
-   * Has notices, and dialogs that stand beside the cells, step off a place on the page, which is only asked for when there
-   * are any; false when the dialogs find no other room.
+   * Has notices, and dialogs that stand beside the cells, step off a place on the page, which is only asked for when
+   * there are any; false when the dialogs find no other room.
    */
   uncover(placeOf: () => DOMRect): boolean {
     notices.uncover(placeOf)

@@ -118,7 +118,9 @@ export function forgetKeptKeys(): void {
 /** Keys that end an entry, or correct it. */
 const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
 
-/** Whether an entry is on its way: it was kept, or the last one was ended in a form or one of some boxes a moment ago. */
+/**
+ * Whether an entry is on its way: it was kept, or the last one was ended in a form or one of some boxes a moment ago.
+ */
 export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
   if (areEntries && kept.length > 0) return true
   if (!isFresh(latest)) return false
@@ -129,8 +131,8 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 }
 
 /**
- * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the next key of
- * an entry that began after the message or right before it. Enter alone is for the message.
+ * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the next key
+ * of an entry that began after the message or right before it. Enter alone is for the message.
  */
 export function isTypedOn(event: KeyboardEvent): boolean {
   const last = kept.at(-1) ?? (isFresh(interrupted) ? interrupted.event : undefined)
@@ -153,8 +155,8 @@ export function keepForLater(before?: () => void): () => void {
 }
 
 /**
- * Has the keys wait for something that will take the keyboard, such as a part of the program that loads or what a dialog
- * has to know before it opens.
+ * Has the keys wait for something that will take the keyboard, such as a part of the program that loads or what a
+ * dialog has to know before it opens.
  */
 export async function keysWaitFor<T>(work: Promise<T>): Promise<T> {
   awaited++

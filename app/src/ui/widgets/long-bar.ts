@@ -1,5 +1,5 @@
-// A bar that may be longer than the window is wide, such as a row of tabs: the wheel scrolls it, and arrows stand at the
-// ends behind which there is more.
+// A bar that may be longer than the window is wide, such as a row of tabs: the wheel scrolls it, and arrows stand at
+// the ends behind which there is more.
 
 import { el } from './elements.ts'
 import { icon } from './icons/index.ts'

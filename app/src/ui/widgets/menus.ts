@@ -143,7 +143,8 @@ function markAsForm(menu: HTMLElement): void {
 const PAGE = 2000
 
 /**
- * Opens a menu of any number of entries with the part around one of them, -1 for the first. Its ends lead on to the rest.
+ * Opens a menu of any number of entries with the part around one of them, -1 for the first. Its ends lead on to the
+ * rest.
  */
 export function showLongMenu(
   { length, at }: { length: number; at(i: number): MenuItem },

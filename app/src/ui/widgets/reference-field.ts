@@ -187,8 +187,8 @@ export function refPicker(
     }
     box.focus()
   }
-  // While the caret is in the box, a press on the cells behind the dialog points at them, and one on a sheet's tab leads to
-  // the cells there.
+  // While the caret is in the box, a press on the cells behind the dialog points at them, and one on a
+  // sheet's tab leads to the cells there.
   const pressBehind = (event: MouseEvent): void => {
     const [front, behind] = document.elementsFromPoint(event.clientX, event.clientY)
     const isTab = behind?.closest('#sheetTabs [role=tab]') != null

@@ -16,7 +16,10 @@ export interface TickList {
   chosen(): ReadonlySet<Item>
 }
 
-/** A list over some items, of which it ticks more or fewer. `look` is its class, and `nameOf` tells what a text is called. */
+/**
+ * A list over some items, of which it ticks more or fewer. `look` is its class, and `nameOf` tells what a text is
+ * called.
+ */
 export function tickList(
   items: readonly Item[],
   ticked: Set<Item>,

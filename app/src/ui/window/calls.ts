@@ -46,8 +46,8 @@ const BESIDE_EDITS: ReadonlySet<string> = new Set<OperationOf<Dialogs>>([
 
 /**
  * Does what a call says. Operations that wait tell of their own failures. An open edit is stored before a dialog
- * reads the cells; one that can't be stored keeps the dialog away, and so does a selected chart or object when the call is
- * about selected cells.
+ * reads the cells; one that can't be stored keeps the dialog away, and so does a selected chart or object when
+ * the call is about selected cells.
  */
 export function perform(app: App, call: Call): void {
   if (isOnCells(call.of, call.name) && app.refusesCells()) return

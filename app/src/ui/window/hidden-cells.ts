@@ -40,9 +40,9 @@ const IN_GROUP = (name: string): string =>
   `This would replace data in hidden columns of "${name}". Show them first, or ungroup the sheets.`
 
 /**
- * Makes a change that writes into all cells of an area but its `own`, and returns what it does. Where hidden columns hold
- * data, or new data goes over what stands below a filtered list or in rows that weren't chosen, only if the user agrees.
- * Grouped sheets change together at once, or not at all: there it refuses and returns false.
+ * Makes a change that writes into all cells of an area but its `own`, and returns what it does. Where hidden columns
+ * hold data, or new data goes over what stands below a filtered list or in rows that weren't chosen, only if the user
+ * agrees. Grouped sheets change together at once, or not at all: there it refuses and returns false.
  */
 export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => unknown): unknown {
   // Where all chosen rows are hidden, new data goes to the next ones that show.
@@ -62,8 +62,8 @@ export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefi
 const FOLDED = 'There is data in folded columns here. Do you want to delete it, too?'
 
 /**
- * Makes a change that deletes what some areas hold, and returns what it does. Where folded columns hold data, only if the
- * user agrees. Who selects whole rows means all of them.
+ * Makes a change that deletes what some areas hold, and returns what it does. Where folded columns hold data, only if
+ * the user agrees. Who selects whole rows means all of them.
  */
 export function deleting(app: App, areas: readonly Rect[], change: () => unknown): unknown {
   const { sheet } = app

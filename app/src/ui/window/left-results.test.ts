@@ -1,5 +1,6 @@
-// Commands leave formulas for later that don't show. Whatever is done meanwhile, every value must be that of a copy which
-// calculates everything at once: after the command, after undoing and redoing it, and wherever arrays and circles are.
+// Commands leave formulas for later that don't show. Whatever is done meanwhile, every value must be that
+// of a copy which calculates everything at once: after the command, after undoing and redoing it, and
+// wherever arrays and circles are.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../engine/core/index.ts'

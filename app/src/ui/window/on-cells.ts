@@ -1,5 +1,5 @@
-// Commands that work on the selected cells, by the operation or dialog that they call. While charts or objects are selected
-// they can't be meant. Formats are not among them: texts of shapes have some, too.
+// Commands that work on the selected cells, by the operation or dialog that they call. While charts or objects are
+// selected they can't be meant. Formats are not among them: texts of shapes have some, too.
 import type { App } from '../app.ts'
 import type { Dialogs } from '../widgets/dialogs.ts'
 

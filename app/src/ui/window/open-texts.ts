@@ -7,8 +7,8 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 
 /**
- * Puts what was typed so far into the workbook; the box may stay open. False when the text is refused: then it stays, and
- * the user is told, unless `isAside` says that the user didn't ask just now.
+ * Puts what was typed so far into the workbook; the box may stay open. False when the text is refused: then it stays,
+ * and the user is told, unless `isAside` says that the user didn't ask just now.
  */
 export type KeepText = (isAside: boolean) => boolean
 
@@ -27,9 +27,9 @@ export function openText(app: App, box: HTMLElement, keep: KeepText): void {
 const LONG = 20
 
 /**
- * Asks for a longer text of the workbook, and stores the answer if it is another one. When the workbook is saved or closed
- * meanwhile, it holds what was typed so far; a question that is given up leaves the text as it was, after another question
- * if much was typed.
+ * Asks for a longer text of the workbook, and stores the answer if it is another one. When the workbook is saved or
+ * closed meanwhile, it holds what was typed so far; a question that is given up leaves the text as it was, after
+ * another question if much was typed.
  */
 export async function askForText(
   app: App,

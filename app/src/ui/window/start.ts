@@ -51,8 +51,8 @@ async function listenToHost(app: App): Promise<void> {
 }
 
 /**
- * Whether AutoSave has something to save, now that nobody is typing. Only the program's own files can be written every few
- * seconds.
+ * Whether AutoSave has something to save, now that nobody is typing. Only the program's own files
+ * can be written every few seconds.
  */
 function autoSaveDue(app: App): boolean {
   if (!app.options.autoSave || !/\.quinta$/i.test(app.filePath ?? '') || app.isTyping()) return false

@@ -98,8 +98,9 @@ const LEAST_STEPS = 4
 const NO_ANSWER = /^-?(7+|8+|9+|9+[78])$/
 
 /**
- * What a few whole numbers stand for that repeat all the time: steps of a scale follow each other, as 1 to 5; codes of groups
- * have gaps or are two or three, such as 1 and 2 with 9 for no answer; 2026 and 2027 are years. Null for amounts.
+ * What a few whole numbers stand for that repeat all the time: steps of a scale follow each other, as 1
+ * to 5; codes of groups have gaps or are two or three, such as 1 and 2 with 9 for no answer; 2026 and
+ * 2027 are years. Null for amounts.
  */
 function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'groups' | 'years' | null {
   if (distinct < 2 || distinct > MOST_CODES || numbers.length < LEAST_REPEATED * distinct) return null

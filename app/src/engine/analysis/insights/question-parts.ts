@@ -1,5 +1,5 @@
-// What the words of a question say one by one: the columns, values and dates of the list that they name, how many groups
-// are asked for, and by which periods. A word that has found its part is marked as used.
+// What the words of a question say one by one: the columns, values and dates of the list that they name, how many
+// groups are asked for, and by which periods. A word that has found its part is marked as used.
 import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import { type ColumnProfile, isYes, isYesNo, type Scale, spaced, type TableProfile } from './profile.ts'

@@ -182,8 +182,8 @@ export function* evolveSteps(problem: NonlinearProblem, options: EvolutionOption
 }
 
 /**
- * A point in which one or two pairs of whole cells have changed places: a plan in which each person has one task stays one.
- * The second pair lies as far apart as the first, so that two persons may exchange their tasks.
+ * A point in which one or two pairs of whole cells have changed places: a plan in which each person has one task stays
+ * one. The second pair lies as far apart as the first, so that two persons may exchange their tasks.
  */
 function swapped(x: readonly number[], wholes: readonly number[], random: () => number): number[] {
   const next = [...x]

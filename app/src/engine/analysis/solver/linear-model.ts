@@ -1,5 +1,5 @@
-// Linear models on a sheet. Formulas don't tell their coefficients, so each variable is raised once to see what changes;
-// further points, and the solution itself, must then come out as the coefficients say.
+// Linear models on a sheet. Formulas don't tell their coefficients, so each variable is raised once to see what
+// changes; further points, and the solution itself, must then come out as the coefficients say.
 import { clamp } from '../../core/numbers.ts'
 import { mipSteps, type WholeResult } from './branch-and-bound.ts'
 import { dot, type LinearProgram, type LinearRow } from './linear-program.ts'

@@ -88,8 +88,8 @@ export function violationAt({ relations, at }: NonlinearProblem, x: readonly num
 }
 
 /**
- * For each variable the size below which it is small: its start, or for a start of 0 that of the smallest other one, and
- * at most 1.
+ * For each variable the size below which it is small: its start, or for a start of 0 that of the
+ * smallest other one, and at most 1.
  */
 export function smallSizes(x0: readonly number[]): number[] {
   const sizes = x0.map(Math.abs)

@@ -20,7 +20,9 @@ const FLAT = 1e-13
 
 const along = (wall: Wall, d: readonly number[]): number => ('a' in wall ? dot(wall.a, d) : wall.sign * d[wall.j]!)
 
-/** The walls that hold a point, with the inverse of how they answer to each other, which grows and shrinks with them. */
+/**
+ * The walls that hold a point, with the inverse of how they answer to each other, which grows and shrinks with them.
+ */
 class Held {
   readonly list: { i: number; wall: Wall; worth: number; push: number[] }[] = []
   private inverse: number[][] = []

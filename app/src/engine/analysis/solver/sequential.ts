@@ -194,7 +194,9 @@ class Search {
     for (const [k, { i, sign }] of walls.entries()) worths[i]! += sign * found.worths[k]!
     return { d: found.d.slice(0, n), left: Math.max(0, found.d[n]!), worths }
   }
-  /** The plan from here. Constraints that could hold are not given up for a better aim: missing them costs more then. */
+  /**
+   * The plan from here. Constraints that could hold are not given up for a better aim: missing them costs more then.
+   */
   private planHere(): Plan | null {
     const { g } = this.here
     const least = 1e-9 * Math.max(1, this.missed(this.here))

@@ -1,6 +1,6 @@
 // Data tables: what formulas give when other values stand in a cell or two. The results are plain values. They are
-// found again when something changes that the formulas at the table's edge read, also where it tells only for the values
-// that are tried; a table whose results are typed over ends.
+// found again when something changes that the formulas at the table's edge read, also where it tells only for the
+// values that are tried; a table whose results are typed over ends.
 import { ERR, isErr } from '../../core/index.ts'
 import { readValues, writeValues } from '../../edit/blocks/block-values.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -127,8 +127,8 @@ function remember(sheet: Sheet, table: DataTable, results: readonly CellValue[],
 }
 
 /**
- * Whether a table shows its latest results, and nothing has changed that it reads. Undo may have brought back earlier ones.
- * Results that were left for later are found first.
+ * Whether a table shows its latest results, and nothing has changed that it reads. Undo may have brought back earlier
+ * ones. Results that were left for later are found first.
  */
 const holds = (sheet: Sheet, table: DataTable, filled: Filled): boolean =>
   filled.edge === edgeText(sheet, table) &&
@@ -196,8 +196,8 @@ export function refreshDataTables(wb: Workbook): boolean {
 
 /**
  * Fills the tables again whose formulas read something that changed. Those that last took longer than some milliseconds
- * are left as they are, and the workbook needs calculation then; those that lost an input cell never keep their results.
- * True when any was filled.
+ * are left as they are, and the workbook needs calculation then; those that lost an input cell never keep their
+ * results. True when any was filled.
  */
 export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINITY): boolean {
   let isFilled = false

@@ -1,5 +1,5 @@
-// What the filter arguments of CALCULATE do. Each is worked out where CALCULATE stands, with the current rows as filters;
-// then all that they replace is lifted at once, and then all of them hold together.
+// What the filter arguments of CALCULATE do. Each is worked out where CALCULATE stands, with the current rows as
+// filters; then all that they replace is lifted at once, and then all of them hold together.
 import { isSameName } from '../../core/index.ts'
 import { DaxError } from '../../workbook/model-record.ts'
 import { checkCount } from './arguments.ts'

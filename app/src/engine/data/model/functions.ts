@@ -154,8 +154,8 @@ const isSameList = (a: Int32Array, b: Int32Array): boolean =>
   a === b || (a.length === b.length && a.every((row, i) => row === b[i]))
 
 /**
- * The results of a formula for all rows of a table, in ascending order. Pivot tables and calculated columns ask for them
- * in each of their rows, which doesn't count where only measures are ranked: they are worked out once for all.
+ * The results of a formula for all rows of a table, in ascending order. Pivot tables and calculated columns ask for
+ * them in each of their rows, which doesn't count where only measures are ranked: they are worked out once for all.
  */
 function rankedValues(table: DaxNode, expression: DaxNode, scope: Scope): (env: Env) => readonly DaxValue[] {
   const source = scope.rows(table)

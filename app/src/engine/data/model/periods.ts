@@ -1,4 +1,5 @@
-// The dates that a function such as DATESYTD stands for: some of those that a column holds, by the ones that are visible.
+// The dates that a function such as DATESYTD stands for: some of those that a column holds, by the ones that are
+// visible.
 import { dateToSerial, monthIndex, serialToDate } from '../../core/index.ts'
 import { DaxError } from '../../workbook/model-record.ts'
 import type { DaxValue } from './model-values.ts'

@@ -1,5 +1,5 @@
-// The values of a pivot table over the data model. Each cell stands for some items, and items for filters: the model works
-// out what is left under them.
+// The values of a pivot table over the data model. Each cell stands for some items, and items for filters: the model
+// works out what is left under them.
 import { foldCase } from '../../core/index.ts'
 import { DaxError } from '../../workbook/model-record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'

@@ -33,7 +33,10 @@ function valuesIn(column: Column, rows: Int32Array): Int32Array {
   return Int32Array.from(found)
 }
 
-/** The different visible values of a column; rows of other tables without a match count as blank when they `countStrays`. */
+/**
+ * The different visible values of a column; rows of other tables without a match count as blank when they
+ * `countStrays`.
+ */
 export function distinct({ model }: Scope, column: Column, filter: Filter, countStrays: boolean): Int32Array {
   const found = valuesIn(column, model.visible.rowsOf(column.table, filter))
   if (!countStrays || found.includes(0) || !model.visible.hasStrays(column.table, filter)) return found

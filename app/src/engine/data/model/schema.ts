@@ -1,5 +1,5 @@
-// Changes of what the data model consists of: tables that leave it, relationships, measures and calculated columns. Each
-// checks everything before it changes anything; a `DaxError` says what is wrong.
+// Changes of what the data model consists of: tables that leave it, relationships, measures and calculated columns.
+// Each checks everything before it changes anything; a `DaxError` says what is wrong.
 import { isSameName } from '../../core/index.ts'
 import { messageOf } from '../../core/texts.ts'
 import {
@@ -76,8 +76,8 @@ export function addRelationship(wb: Workbook, ft: string, fc: string, tt: string
 }
 
 /**
- * Relationships whose look-up table has a key more than once by now, each with a sentence that says so. Formulas and pivot
- * tables take the first row with that key for all.
+ * Relationships whose look-up table has a key more than once by now, each with a sentence that says so. Formulas and
+ * pivot tables take the first row with that key for all.
  */
 export function repeatedKeys(wb: Workbook): Map<ModelRelationship, string> {
   const found = new Map<ModelRelationship, string>()

@@ -1,5 +1,5 @@
-// What a formula can see where one of its parts stands. Trees become functions once; those find the current rows and the
-// variables by their places, so a table of a million rows costs no look-up of names.
+// What a formula can see where one of its parts stands. Trees become functions once; those find the current rows and
+// the variables by their places, so a table of a million rows costs no look-up of names.
 
 import { DaxError, type Measure } from '../../workbook/model-record.ts'
 import { Filter, type FilterParts, lift, narrowRows, type VisibleRows } from './filter.ts'

@@ -62,7 +62,9 @@ function seriesOf({ r: r0, c: c0 }: Pivot['anchor'], { cells, top }: PivotResult
   return columns.map(c => ({ name: place(c, [head]), cat: points(labelColumn), val: points(c) }))
 }
 
-/** The charts that show a pivot table, with their sheets: those of other programs often stand on a sheet of their own. */
+/**
+ * The charts that show a pivot table, with their sheets: those of other programs often stand on a sheet of their own.
+ */
 export const chartsOf = ({ wb }: Sheet, { id }: Pick<Pivot, 'id'>): { home: Sheet; chart: Chart }[] =>
   wb.sheets.flatMap(home => home.charts.filter(({ pivot }) => pivot === id).map(chart => ({ home, chart })))
 
@@ -74,8 +76,8 @@ function seenFrom(home: Sheet, sheet: Sheet, { name, cat, val }: ChartSeries): C
 }
 
 /**
- * Has a chart name its series in a legend, unless its title names the only one. A legend that was chosen or deleted stays as it
- * is. `before` is how many series there were.
+ * Has a chart name its series in a legend, unless its title names the only one. A legend that was chosen or deleted
+ * stays as it is. `before` is how many series there were.
  */
 function fitLegend(chart: Chart, { cols }: Pivot, before: number): void {
   const { legend, series } = chart
@@ -91,8 +93,8 @@ export function noteChartLooks(sheet: Sheet, pivot: Pivot): void {
 }
 
 /**
- * Has the charts of a pivot table show what was just laid out. Series and slices keep their looks by their names. Titles are
- * the user's, or say by themselves what the series are.
+ * Has the charts of a pivot table show what was just laid out. Series and slices keep their looks by their names.
+ * Titles are the user's, or say by themselves what the series are.
  */
 export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
   const charts = chartsOf(sheet, pivot)

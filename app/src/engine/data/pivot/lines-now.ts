@@ -1,5 +1,5 @@
-// Rows or columns of a report that somebody reads together, and where they are once it is laid out again. They are known one
-// by one: a filter hides some of them, and another order puts others between them.
+// Rows or columns of a report that somebody reads together, and where they are once it is laid out again. They are
+// known one by one: a filter hides some of them, and another order puts others between them.
 import { type Line, Lines } from './report-lines.ts'
 
 /** Rows or columns next to each other, as they stood in some layout. */
@@ -55,7 +55,10 @@ export class LinesNow {
     this.lines = lines
   }
 
-  /** The places from the first to the last one that shows of some parts; null when none does, or others stand between them. */
+  /**
+   * The places from the first to the last one that shows of some parts; null when none does, or others stand between
+   * them.
+   */
   placeOf(parts: readonly Part[]): readonly [number, number] | null {
     let [first, last] = [Infinity, -1]
     for (const { lines, from, to } of parts) {
@@ -69,7 +72,10 @@ export class LinesNow {
     }
     return last < 0 || this.hasOthers(parts, first, last) ? null : [first, last]
   }
-  /** Whether something stands at these places now that earlier layouts had outside of the parts. New items belong where they come. */
+  /**
+   * Whether something stands at these places now that earlier layouts had outside of the parts.
+   * New items belong where they come.
+   */
   hasOthers(parts: readonly Part[], first: number, last: number): boolean {
     const known = parts.map(({ lines, from, to }) => ({ thenOf: this.match(lines).thenOf, from, to }))
     for (let i = first; i <= last; i++) {
@@ -79,8 +85,8 @@ export class LinesNow {
     return false
   }
   /**
-   * The parts that have to be remembered: cells don't tell of rows and columns that don't show now. Where the parts themselves
-   * don't show, cells tell nothing.
+   * The parts that have to be remembered: cells don't tell of rows and columns that don't show now. Where the parts
+   * themselves don't show, cells tell nothing.
    */
   toRemember(parts: readonly Part[], areShown: boolean): Part[] {
     const saysMore = ({ lines }: Part, other: Part, isBefore: boolean): boolean =>

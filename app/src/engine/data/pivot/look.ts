@@ -88,8 +88,8 @@ export class PivotLook {
   }
 
   /**
-   * The style of a cell; a plain one hides what its row or column would bring. Totals beside other rows have no line above them.
-   * `isCut` tells that its column is too narrow.
+   * The style of a cell; a plain one hides what its row or column would bring. Totals beside other rows have no line
+   * above them. `isCut` tells that its column is too narrow.
    */
   of(
     r: number,
@@ -98,7 +98,8 @@ export class PivotLook {
     { fmt = 'General', indent = 0, v }: Partial<PivotCell> = {},
     isCut = false,
   ): Style | undefined {
-    // Years and codes in a column of labels stand in line with its texts. Of headings that are cut people read the beginning.
+    // Years and codes in a column of labels stand in line with its texts. Of headings that are
+    // cut people read the beginning.
     const isLeft = (typeof v === 'number' && LABELS.has(kind)) || isCut
     const name = `${kind} ${indent} ${fmt} ${isLeft} ${this.zoneOf(r, c)}`
     if (!this.known.has(name)) this.known.set(name, this.make(this.part(r, c, kind), kind, fmt, indent, isLeft))
@@ -128,7 +129,8 @@ export class PivotLook {
     if (!frame || r < frame.r1) return this.parts[part]
     const isHead = r < frame.body
     const { borders, ...look } = tableOverlay(table, isHead ? table.r1 : r, c) ?? {}
-    // All rows of headings are one: a line only stands above the first and below the last, and none cuts texts that run on.
+    // All rows of headings are one: a line only stands above the first and below the last, and none cuts texts that run
+    // on.
     const { t, b, l, r: right } = borders ?? {}
     const edges = {
       ...(l && { l }),

@@ -35,8 +35,8 @@ function filteredFields(wb: Workbook, pivot: Pivot): { field: string; labels: st
 }
 
 /**
- * Notes which items a pivot table has where a few were chosen, at most as many as are left out, and which of those that it
- * shows are new since its last layout.
+ * Notes which items a pivot table has where a few were chosen, at most as many as are left out, and which of those that
+ * it shows are new since its last layout.
  */
 export function noteNewItems(wb: Workbook, pivot: Pivot): void {
   const known: [string, string[]][] = []

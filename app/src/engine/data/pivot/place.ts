@@ -66,7 +66,9 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
   }
 }
 
-/** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
+/**
+ * Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates.
+ */
 export function writePivot({ sheet, pivot, result, before, was, out, top }: PivotPlan): void {
   const readers = readersOf(sheet, was)
   noteChartLooks(sheet, pivot)
@@ -112,7 +114,9 @@ const NO_FIELDS = 'To build a report, choose fields from the PivotTable Fields l
 /** The text runs over all columns of the box. */
 const noticeWidth = (text: string): number => Math.ceil((text.length * 5.9) / BOX.cols)
 
-/** Gives columns that were widened for the text without fields their usual width again; false where it doesn't stand. */
+/**
+ * Gives columns that were widened for the text without fields their usual width again; false where it doesn't stand.
+ */
 function takeNoticeWidths(sheet: Sheet, [shown]: readonly Rect[]): boolean {
   if (!shown || sheet.getValue(shown.r1 + 2, shown.c1) !== NO_FIELDS) return false
   for (let c = shown.c1; c < shown.c1 + BOX.cols; c++) {

@@ -165,7 +165,9 @@ function isRead(sheet: Sheet, record: Pivot): boolean {
   )
 }
 
-/** All that is read of a report, with what it means: for files that keep its cells, but not all that tells them apart. */
+/**
+ * All that is read of a report, with what it means: for files that keep its cells, but not all that tells them apart.
+ */
 export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
   if (!record.out || !isRead(sheet, record)) return []
   const before = new ReportBefore(sheet, record)
@@ -184,7 +186,9 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
   return readings.list()
 }
 
-/** Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out. */
+/**
+ * Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out.
+ */
 export const readersOf = (sheet: Sheet, record: Pivot): ReportReaders | null =>
   record.out && isRead(sheet, record) ? new ReportReaders(sheet, record) : null
 
@@ -195,8 +199,8 @@ class ReportReaders {
   /** Formulas that show a report cell by cell, and go on below or beside it to have room for more. */
   private readonly mirrors = new Set<string>()
   /**
-   * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show who is first,
-   * whoever that is.
+   * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show
+   * who is first, whoever that is.
    */
   private readonly ranks = new Set<string>()
 

@@ -1,5 +1,5 @@
-// What is read of a report, as its pivot table remembers it until the report is laid out again. While filters hide items,
-// the sum of all and that of the first three may read the same cells: then it is noted who means what.
+// What is read of a report, as its pivot table remembers it until the report is laid out again. While filters hide
+// items, the sum of all and that of the first three may read the same cells: then it is noted who means what.
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { PivotReading } from '../../workbook/pivot-records.ts'

@@ -10,8 +10,8 @@ const MOST_RECOMMENDED = 10
 export type Recommended = Pick<PivotLayout, 'rows' | 'cols' | 'vals' | 'group'>
 
 /**
- * What a field is good for: its sum or average means something, its values group records, or they are answers on a scale, which
- * can be counted and averaged. Null for what only names something.
+ * What a field is good for: its sum or average means something, its values group records, or they are answers on a
+ * scale, which can be counted and averaged. Null for what only names something.
  */
 export type FieldUse = 'sum' | 'average' | 'groups' | 'answers' | null
 

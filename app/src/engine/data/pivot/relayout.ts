@@ -1,5 +1,6 @@
-// A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads it at its new
-// place. For what doesn't show at the moment there is a blank cell far below, from where it comes back when a filter is cleared.
+// A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads
+// it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
+// back when a filter is cleared.
 import { foldCase, MAX_ROWS } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
 import { inOrder, mapRefs } from '../../parser/index.ts'
@@ -24,7 +25,9 @@ import {
   withValue,
 } from './report-lines.ts'
 
-/** From this row on blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above. */
+/**
+ * From this row on blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above.
+ */
 const FAR = 1_000_000
 const ROOM = 40_000
 /** Rows between two of them, while there is room: a formula that is filled from one reads no other. */
@@ -32,7 +35,9 @@ const APART = 40
 
 const TOO_MANY = 'Too many formulas read what this PivotTable would no longer show. Delete some of them first.'
 
-/** The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so. */
+/**
+ * The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so.
+ */
 type Ends = readonly [from: Line, to: Line]
 const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field])
 const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
@@ -47,7 +52,9 @@ interface Range {
 /** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
 type Means = Meaning | Range | { rank: number; col: Line }
 
-/** A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on. */
+/**
+ * A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on.
+ */
 export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
 
 const isSame = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
@@ -126,7 +133,9 @@ export class ReportBefore {
     if (!this.shown.some(area => contains(area, rect))) return null
     return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
   }
-  /** The rows and columns of a range as they stood in this layout, if they showed, and in earlier ones that had more. */
+  /**
+   * The rows and columns of a range as they stood in this layout, if they showed, and in earlier ones that had more.
+   */
   partsOf({ parts = [[], []] }: Range, { r1, c1, r2, c2 }: Readonly<Rect>): [rows: Part[], cols: Part[]] {
     const [rows, cols] = parts.map(own =>
       own.flatMap(([n, from, to]) => {

@@ -1,5 +1,5 @@
-// What the rows and columns of a report stand for, read from the headings and labels on its sheet. People who refer to its
-// cells go by these, and the data may say something else by now.
+// What the rows and columns of a report stand for, read from the headings and labels on its sheet. People who refer to
+// its cells go by these, and the data may say something else by now.
 import { foldCase } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -30,7 +30,9 @@ export function sumUpOne(a: string, b: string): boolean {
 }
 const keyOf = (path: Path): string => JSON.stringify(path.map(([field, label]) => [field, foldCase(label)]))
 
-/** A row or column as a text that is the same wherever it stands: a heading, labels, or items with their value field. */
+/**
+ * A row or column as a text that is the same wherever it stands: a heading, labels, or items with their value field.
+ */
 export type Line = string
 const itemLine = (path: Path, value?: string): Line =>
   JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])

@@ -20,7 +20,10 @@ export interface SummedColumn {
 /** They count texts, too, or count nothing else than numbers on purpose. */
 const COUNTING: ReadonlySet<unknown> = new Set(['count', 'countNums', 'distinct'])
 
-/** The first cell of a field's column in the sheet; null when it has none there, as a calculated column of the data model. */
+/**
+ * The first cell of a field's column in the sheet; null when it has none there, as a calculated column of the data
+ * model.
+ */
 function firstCell(wb: Workbook, { range, model, fields }: PivotSource, field: string): CellPos | null {
   // Rows of a sheet are counted from its top, those of the data model from the first record.
   if (range) return { r: 0, c: range.c1 + fields.indexOf(field) }

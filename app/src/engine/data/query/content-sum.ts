@@ -1,5 +1,5 @@
-// A number that tells whether the data of a query still are what it has loaded, in whatever order their rows and columns
-// stand by now. A refresh uses it to say that it has replaced what people changed.
+// A number that tells whether the data of a query still are what it has loaded, in whatever order their rows and
+// columns stand by now. A refresh uses it to say that it has replaced what people changed.
 
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { CellValue, Table } from '../../types.ts'

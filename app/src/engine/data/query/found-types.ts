@@ -1,5 +1,6 @@
-// Finds the type that a column has by what most of its values are. The others stay the texts that they are, as in cells:
-// one "n/a" makes no texts of the numbers around it. Codes are another matter: beside 007, the 12 is a code, too.
+// Finds the type that a column has by what most of its values are. The others stay the texts that they
+// are, as in cells: one "n/a" makes no texts of the numbers around it. Codes are another matter:
+// beside 007, the 12 is a code, too.
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'

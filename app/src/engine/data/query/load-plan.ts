@@ -1,5 +1,5 @@
-// Where the result of a query goes: into which table, which of its columns stay, and what it would cover. Nothing changes
-// before all of this is known.
+// Where the result of a query goes: into which table, which of its columns stay, and what it would cover. Nothing
+// changes before all of this is known.
 import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
@@ -101,8 +101,8 @@ function fitColumns(query: Query, given: readonly string[], old: Table | null, b
 }
 
 /**
- * Works out where a result goes. Changes nothing; throws a sentence for the user when it can't go there. `before` is the
- * query as it was when its table was filled last, if its steps are others now.
+ * Works out where a result goes. Changes nothing; throws a sentence for the user when it can't go there. `before` is
+ * the query as it was when its table was filled last, if its steps are others now.
  */
 export function planLoad(wb: Workbook, query: Query, result: QueryTable, before = query): LoadPlan {
   const { rows } = result

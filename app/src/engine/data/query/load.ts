@@ -1,5 +1,5 @@
-// Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are written.
-// What people added to the table comes along: columns beside the query's, total row, formats and filters.
+// Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are
+// written. What people added to the table comes along: columns beside the query's, total row, formats and filters.
 import { KEY } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
@@ -254,8 +254,8 @@ function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table
 }
 
 /**
- * Gives the old table its new size and columns, and its cells their contents except for the query's data. Returns how many
- * entries of people have no row any more.
+ * Gives the old table its new size and columns, and its cells their contents except for the query's data. Returns how
+ * many entries of people have no row any more.
  */
 function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): number {
   const { wb, query, cols, area, names, from, dropped } = plan
@@ -345,8 +345,8 @@ export interface Loaded {
 }
 
 /**
- * Writes what was planned, and notes it on the query, as work that can pause. A new sheet comes behind `after`. The caller
- * makes it a step, has it calculated once, and filters the sheet again.
+ * Writes what was planned, and notes it on the query, as work that can pause. A new sheet comes behind `after`. The
+ * caller makes it a step, has it calculated once, and filters the sheet again.
  */
 export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const { wb, query, cols, rows, old, names, titles } = plan

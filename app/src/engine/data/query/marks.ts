@@ -1,5 +1,5 @@
-// What people gave to single cells of a query's data: notes and formats. A refresh leaves them in their cells, as it does
-// with entries beside the data, and counts those whose records are elsewhere then.
+// What people gave to single cells of a query's data: notes and formats. A refresh leaves them in their cells, as it
+// does with entries beside the data, and counts those whose records are elsewhere then.
 import { KEY, KR } from '../../core/index.ts'
 import { keysIn } from '../../edit/blocks/beside.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'

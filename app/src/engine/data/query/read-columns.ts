@@ -16,8 +16,8 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { isColumnInModel } from '../model/uses.ts'
 
 /**
- * The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it, except for its
- * total: that would not come back with the column.
+ * The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it, except
+ * for its total: that would not come back with the column.
  */
 function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
   const named = new Set<string>()

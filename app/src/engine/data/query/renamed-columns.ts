@@ -1,8 +1,11 @@
-// Which columns of a query's result have other names than before, because somebody changed its steps. All that reads the
-// result can follow them then.
+// Which columns of a query's result have other names than before, because somebody changed its steps. All that reads
+// the result can follow them then.
 import type { QueryStep } from '../../workbook/query-records.ts'
 
-/** What a step calls a column that it makes, in words that stay when the column gets another name; null for other columns. */
+/**
+ * What a step calls a column that it makes, in words that stay when the column gets another name; null for other
+ * columns.
+ */
 function madeBy(step: QueryStep, name: string): string | null {
   const behind = (prefix: string): string | null => (name.startsWith(prefix) ? name.slice(prefix.length) : null)
   switch (step.type) {

@@ -20,8 +20,8 @@ import { stepWork } from './steps/index.ts'
 export type Recipe = Pick<Query, 'source' | 'steps'>
 
 /**
- * What a run gives: a table, or why there is none and at which step, -1 for the source. `recipe` is that of the query with
- * what the data have told by now; `keepRecipes` stores it.
+ * What a run gives: a table, or why there is none and at which step, -1 for the source. `recipe` is that of the query
+ * with what the data have told by now; `keepRecipes` stores it.
  */
 export type QueryRunResult =
   { table: QueryTable; error: null; recipe: Recipe } | { table: null; error: { step: number; message: string } }

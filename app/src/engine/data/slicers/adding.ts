@@ -110,8 +110,8 @@ function cellsUnder(sheet: Sheet, o: DrawingObject): Rect {
 }
 
 /**
- * Puts a slicer or timeline for each field onto a sheet and gives them. `placeFor` finds a free place for one of a size beside
- * some cells: those that it filters, and for the next ones those under the one before. Null stands for none.
+ * Puts a slicer or timeline for each field onto a sheet and gives them. `placeFor` finds a free place for one of a size
+ * beside some cells: those that it filters, and for the next ones those under the one before. Null stands for none.
  */
 export function addControls(
   kind: 'slicer' | 'timeline',

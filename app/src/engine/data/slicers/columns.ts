@@ -1,6 +1,6 @@
-// The values of a table's columns as slicers list them: one item for each text that its cells show. A column is read
-// once until one of its cells changes, for all slicers together; whatever is filtered later only compares the numbers of
-// items.
+// The values of a table's columns as slicers list them: one item for each text that its cells show. A column
+// is read once until one of its cells changes, for all slicers together; whatever is filtered later only
+// compares the numbers of items.
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'

@@ -228,8 +228,8 @@ const known = new WeakMap<Sheet, Map<string, ReadCells>>()
 const keyOf = ({ r1, c1, r2, c2, cells }: SheetRef): string => (cells ? cells.join(';') : `${r1},${c1},${r2},${c2}`)
 
 /**
- * The cells of a reference kept by something on the sheet `home`, without hidden ones unless these show, too. Null without a
- * reference, or when the sheet that it names is gone.
+ * The cells of a reference kept by something on the sheet `home`, without hidden ones unless these show, too. Null
+ * without a reference, or when the sheet that it names is gone.
  */
 export function readCells(home: Sheet, ref: SheetRef | null, showsHidden = false): ReadCells | null {
   if (!ref) return null

@@ -14,7 +14,9 @@ function ticksFrom(from: number, to: number, step: number): number[] {
   return Array.from({ length: count + 1 }, (_, i) => Number((from + i * step).toPrecision(12)))
 }
 
-/** What the lines of a logarithmic axis are, times powers of ten: the more of it shows, the fewer between two powers. */
+/**
+ * What the lines of a logarithmic axis are, times powers of ten: the more of it shows, the fewer between two powers.
+ */
 const LOG_LINES: readonly (readonly number[])[] = [[1, 2, 3, 4, 5, 6, 8], [1, 2, 5], [1]]
 
 const rounded = (value: number): number => Number(value.toPrecision(12))
@@ -56,8 +58,8 @@ function linesFor(low: number, high: number, base: number, { most, ...options }:
 }
 
 /**
- * A scale on which equal distances multiply; `low` is the smallest value above zero. A step that was chosen is a distance,
- * or for a power of the base what each line multiplies by.
+ * A scale on which equal distances multiply; `low` is the smallest value above zero. A step that was chosen is a
+ * distance, or for a power of the base what each line multiplies by.
  */
 function logScale(low: number, high: number, base: number, rules: AxisRules, options: ScaleOptions): Scale {
   // A bar needs some height for its value to show.

@@ -52,7 +52,8 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   const bins = isPareto && !hasNames ? counted.toSorted((a, b) => b.count - a.count) : counted
   const format = hasNames ? first.format : undefined
   const most = Math.max(0, ...bins.map(({ count }) => count))
-  // How many values there are is counted in whole ones. Bars that fill their plot show no shape: the axis goes beyond them.
+  // How many values there are is counted in whole ones. Bars that fill their plot show no
+  // shape: the axis goes beyond them.
   const high = hasNames ? most || 1 : Math.max(1, most) * (isPareto ? 1 : ABOVE)
   const each = (room.w * NAMED) / Math.max(1, bins.length)
   const areShort = bins.some(({ name }) => sketch.measure(name, TEXT) > each)

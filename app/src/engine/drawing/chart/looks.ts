@@ -1,5 +1,5 @@
-// Colours, trend lines, error bars, kinds and axes belong to the series or slice with a name: they go with it to another
-// place, and come back with it after a filter hid it. Charts keep the looks of what doesn't show.
+// Colours, trend lines, error bars, kinds and axes belong to the series or slice with a name: they go with it to
+// another place, and come back with it after a filter hid it. Charts keep the looks of what doesn't show.
 import { isColor } from '../../core/colors.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartLook, ChartSeries } from '../records.ts'
@@ -32,7 +32,9 @@ function namesOf(chart: Chart, home: Sheet): string[] {
 
 const lookOf = ({ name, cat, val, ownCat, ownVal, ...look }: ChartSeries): Partial<ChartSeries> => look
 
-/** The slices of a pie that have a name of their own, with their places. Others are told apart by their places alone. */
+/**
+ * The slices of a pie that have a name of their own, with their places. Others are told apart by their places alone.
+ */
 function namedSlices(chart: Chart, home: Sheet): { name: string; place: number }[] {
   if (!isPie(chart.type)) return []
   const { categories, count, series } = readChart(chart, home, home.wb.theme)
@@ -87,8 +89,8 @@ export function noteLooks(chart: Chart, home: Sheet): void {
 }
 
 /**
- * Gives a chart other series, which look as they did when the chart had them before. Where all have new names, they take
- * the looks of those in their places if `byPlace` says so. Call `noteLooks` first.
+ * Gives a chart other series, which look as they did when the chart had them before. Where all have new names, they
+ * take the looks of those in their places if `byPlace` says so. Call `noteLooks` first.
  */
 export function wearLooks(chart: Chart, home: Sheet, series: readonly ChartSeries[], byPlace: boolean): void {
   const before = chart.series

@@ -24,7 +24,10 @@ const USUAL_HOLE = 0.5
 const SMALL_HOLE = 0.25
 /** Room at both sides that is enough for numbers. */
 const BESIDE = 34
-/** Pies with a smaller radius have small letters in their slices; smaller than the least they have no labels around them. */
+/**
+ * Pies with a smaller radius have small letters in their slices; smaller than the least they have no labels around
+ * them.
+ */
 const SMALL = 60
 const LEAST = 30
 

@@ -11,7 +11,9 @@ import type { Chart } from '../records.ts'
 export const pivotOf = ({ sheets }: Workbook, { pivot }: Pick<Chart, 'pivot'>): Pivot | null =>
   (pivot !== undefined && sheets.flatMap(({ pivots }) => pivots).find(({ id }) => id === pivot)) || null
 
-/** What the numbers of a report are where its series are called after items; null where series have the names of values. */
+/**
+ * What the numbers of a report are where its series are called after items; null where series have the names of values.
+ */
 export const valueName = (pivot: Pivot): string | null =>
   pivot.cols.length > 0 && pivot.vals.length === 1 ? valCaption(pivot, pivot.vals[0]!) : null
 

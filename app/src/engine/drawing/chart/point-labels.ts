@@ -1,5 +1,5 @@
-// Numbers beside the points. A missing number reads like missing data: so each series has all of its numbers or none. Before one
-// goes without, all are written smaller, upright or short, such as "128K".
+// Numbers beside the points. A missing number reads like missing data: so each series has all of its numbers or none.
+// Before one goes without, all are written smaller, upright or short, such as "128K".
 import { boxesOverlap } from '../shape/boxes.ts'
 import type { Sketch } from './frame.ts'
 import { type Box, TEXT, type TextMark } from './scene.ts'
@@ -305,8 +305,8 @@ export interface Side {
 }
 
 /**
- * The sides of some points on which their labels go, in the order in which these are to be placed: so that the labels above
- * and below one another have the order of their points, and it is clear which number is whose.
+ * The sides of some points on which their labels go, in the order in which these are to be placed: so that the labels
+ * above and below one another have the order of their points, and it is clear which number is whose.
  */
 export function sidesOf<P extends PlacedPoint>(points: readonly P[]): Map<P, Side> {
   const columns = new Map<number, P[]>()

@@ -147,7 +147,10 @@ class Places {
     return [...middle, ...this.atBar(point, bar, size)]
   }
 
-  /** Whether the number goes over or under its point, and not into a bar or area. Areas behind columns are no ground for it. */
+  /**
+   * Whether the number goes over or under its point, and not into a bar or area. Areas behind columns are no ground for
+   * it.
+   */
   isByItself({ bar, layer }: Point): boolean {
     return bar === null && (layer.kind !== 'area' || layer.stacking === 'none' || this.isCombined)
   }
@@ -195,8 +198,8 @@ class Places {
   }
 
   /**
-   * Beyond the end of a bar, or of its error bar. Where a longer bar stands in the way, the number goes inside its own; some
-   * series want it there first.
+   * Beyond the end of a bar, or of its error bar. Where a longer bar stands in the way, the number goes inside its own;
+   * some series want it there first.
    */
   private atBar(point: Point, bar: Box, size: LabelSize): Spot[] {
     const { series, value } = point

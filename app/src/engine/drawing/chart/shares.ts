@@ -6,8 +6,8 @@ import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { fitted } from './texts.ts'
 
 /**
- * What each point adds to the whole: nothing when it is below zero, as a debt is among assets. Where no amount is above,
- * as in a list of payments, their sizes count.
+ * What each point adds to the whole: nothing when it is below zero, as a debt is among assets. Where no amount is
+ * above, as in a list of payments, their sizes count.
  */
 export function partsOf({ values }: Pick<SeriesData, 'values'>): Float64Array {
   const sign = values.some(value => value > 0) ? 1 : -1

@@ -72,8 +72,8 @@ export function backwards(xs: Float64Array): Int32Array | null {
 }
 
 /**
- * The trend lines of series whose points have the X values that `xOf` gives; `unit` is the length of a period. `orderOf`
- * gives the points from the first to the last where that isn't the order of their cells.
+ * The trend lines of series whose points have the X values that `xOf` gives; `unit` is the length of a period.
+ * `orderOf` gives the points from the first to the last where that isn't the order of their cells.
  */
 export function trendLines(
   list: readonly SeriesData[],
@@ -122,8 +122,9 @@ const isFilled = (mark: Mark): boolean =>
   mark.of?.kind === 'series' && (mark.t === 'box' || mark.t === 'path') && !!mark.fill
 
 /**
- * How the trend lines of a series are drawn: dotted in its colour. Over a crowd of points that would not be seen, and bright
- * edges would cover these: there the line has a stronger colour, and runs on where the points are dots themselves.
+ * How the trend lines of a series are drawn: dotted in its colour. Over a crowd of points that would not
+ * be seen, and bright edges would cover these: there the line has a stronger colour, and runs on where
+ * the points are dots themselves.
  */
 function lineFor({ type, sub }: ChartData['chart'], { values, kind, color }: SeriesData, { title }: Look) {
   const areDots = type === 'scatter' && sub !== 'lines'

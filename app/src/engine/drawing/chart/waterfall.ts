@@ -16,8 +16,8 @@ const NET = /^\s*net/i
 const CLOSE = 0.02
 
 /**
- * The bars that stand on the axis where a chart doesn't list them: those with names of totals, and a last one that is the sum
- * of all before it.
+ * The bars that stand on the axis where a chart doesn't list them: those with names of totals, and a last one
+ * that is the sum of all before it.
  */
 export function usualTotals(values: ArrayLike<number | null>, nameOf: (i: number) => string): number[] {
   const totals: number[] = []

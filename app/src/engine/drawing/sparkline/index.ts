@@ -138,8 +138,8 @@ export function filledPart(data: SheetRef, location: Rect, { r2, c2 }: Rect): [d
 
 /**
  * The cells that sparklines over some data go into, each with its part of the data: one for each row or column of it,
- * or a single cell for everything. Which of them it is tells the number of cells; where both fit, those in a column show rows.
- * Null when location and data don't fit.
+ * or a single cell for everything. Which of them it is tells the number of cells; where both fit, those in a column
+ * show rows. Null when location and data don't fit.
  */
 export function sparkPlaces(data: SheetRef, location: Rect): { r: number; c: number; src: SheetRef }[] | null {
   const { r1, c1, r2, c2 } = location

@@ -1,5 +1,5 @@
-// What stands in cells beside their contents and formats: notes, links and sparklines. Wherever cells are moved, copied,
-// filled or deleted, these go with them.
+// What stands in cells beside their contents and formats: notes, links and sparklines. Wherever cells are moved,
+// copied, filled or deleted, these go with them.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { areaOf, contains, holdsCell, holdsKey, movedBy, WHOLE_SHEET } from '../../core/rects.ts'
 import type { Rect, SheetRef } from '../../types.ts'
@@ -45,7 +45,10 @@ export function clearBeside(sheet: Sheet, rect: Rect): void {
   }
 }
 
-/** Puts it on a sheet, some rows down and columns to the right of where it was; what would lie beyond its end is dropped. */
+/**
+ * Puts it on a sheet, some rows down and columns to the right of where it was; what would lie beyond its end is
+ * dropped.
+ */
 export function putBeside({ notes, links, sparklines }: Beside, sheet: Sheet, dr: number, dc: number): void {
   const put = <T>(map: Map<number, T>, entries: readonly (readonly [number, T])[]): void => {
     for (const [key, entry] of entries) {
@@ -85,8 +88,8 @@ function besideCopy(ref: SheetRef, from: Sheet, to: Sheet, dr: number, dc: numbe
 }
 
 /**
- * Copies of the sparklines of a block, as they stand where it is copied to. Each reads the cells beside it, as a formula
- * would; the days that several have in common stay the same unless they come along.
+ * Copies of the sparklines of a block, as they stand where it is copied to. Each reads the cells beside it, as a
+ * formula would; the days that several have in common stay the same unless they come along.
  */
 export function copiedSparklines(
   sparklines: readonly SparklineRecord[],

@@ -1,6 +1,6 @@
-// Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form of
-// all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it is read
-// like a file from anywhere.
+// Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form
+// of all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it
+// is read like a file from anywhere.
 import { KC, KEY, KR, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
@@ -40,12 +40,17 @@ export interface Carried {
   readonly areCols: boolean
   /** They were cut, which moves them only within their own window. */
   readonly isCut?: boolean
-  /** Formulas that became values, as they read cells that stayed behind, and rules and sparklines that were left out for it. */
+  /**
+   * Formulas that became values, as they read cells that stayed behind, and rules and
+   * sparklines that were left out for it.
+   */
   readonly valued: number
   readonly leftOut: number
   /** The texts of these formulas as every row of a list has them, with the cells that had them. */
   readonly lost?: readonly LostFormula[]
-  /** What the cells with formulas showed when they were copied. Elsewhere, numbers of rows or random ones come out new. */
+  /**
+   * What the cells with formulas showed when they were copied. Elsewhere, numbers of rows or random ones come out new.
+   */
   readonly shown?: readonly ShownResult[]
 }
 type ShownResult = readonly [key: number, value: string | number | boolean]
@@ -179,8 +184,8 @@ export class Departure {
 }
 
 /**
- * The copied cells of another workbook as they are pasted at a place: there they have moved to it, so that all of them still
- * mean each other. Gives where they are now.
+ * The copied cells of another workbook as they are pasted at a place: there they have moved to it, so that all of them
+ * still mean each other. Gives where they are now.
  */
 export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
   if (range.r1 === at.r && range.c1 === at.c) return range
@@ -191,8 +196,8 @@ export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
 }
 
 /**
- * A block of copied cells, wherever they were brought to, with the values that they showed when they were copied: arrays may
- * fill other cells there.
+ * A block of copied cells, wherever they were brought to, with the values that they showed when they were copied:
+ * arrays may fill other cells there.
  */
 export function withShownValues(block: Block, { range, shown = [] }: Carried): Block {
   if (!range || shown.length === 0) return block
@@ -212,8 +217,8 @@ export function withShownValues(block: Block, { range, shown = [] }: Carried): B
 }
 
 /**
- * Whether a formula reads cells of its record, and these come along. Who copies the results alone, as those of this year into
- * the column of the last one, means these and not what is calculated there.
+ * Whether a formula reads cells of its record, and these come along. Who copies the results alone, as those of this
+ * year into the column of the last one, means these and not what is calculated there.
  */
 function readsRecord(sheet: Sheet, tree: Node, r: number, c: number, { c1, c2 }: Rect): boolean {
   let readsOwn = false
@@ -273,10 +278,10 @@ function closedFormulas({ sheet, range }: Carried): Map<number, Node> {
 }
 
 /**
- * Call it before cells are brought to a place and pasted there, and what it returns when they are. It gives those that came
- * as values the formulas of the list there, if they had the same ones: people exchange records between two copies of a
- * workbook. Records below others that came with all that they read go on from these, too: a balance doesn't begin anew.
- * Returns how many values became formulas. The caller recalculates.
+ * Call it before cells are brought to a place and pasted there, and what it returns when they are. It gives those that
+ * came as values the formulas of the list there, if they had the same ones: people exchange records between two copies
+ * of a workbook. Records below others that came with all that they read go on from these, too: a balance doesn't begin
+ * anew. Returns how many values became formulas. The caller recalculates.
  */
 export function takingUpFormulas(carried: Carried, sheet: Sheet, place: Rect): () => number {
   const { range, lost = [] } = carried

@@ -84,7 +84,10 @@ function holdsKept(sheet: Sheet, r: number, c: number, formula: Node): boolean {
 }
 
 const copiedValues = new WeakMap<Workbook, CellPos>()
-/** The cell whose formula was copied last as its value into a workbook, because it can't be calculated; a new record each time. */
+/**
+ * The cell whose formula was copied last as its value into a workbook, because it can't be
+ * calculated; a new record each time.
+ */
 export const lastCopiedValue = (wb: Workbook): CellPos | undefined => copiedValues.get(wb)
 
 /** Stores the input of a cell in another one, relative references moved by some rows and columns. */

@@ -91,8 +91,8 @@ function replacePictures(sheet: Sheet, coming: readonly DrawingObject[]): void {
 }
 
 /**
- * Call it before pictures that belong to their rows go to others, and what it returns when they are there. Over several rows
- * they would belong to none: where one has no room, its new row gets the height of the old one.
+ * Call it before pictures that belong to their rows go to others, and what it returns when they are there. Over several
+ * rows they would belong to none: where one has no room, its new row gets the height of the old one.
  */
 export function keepInRows(sheet: Sheet, objects: readonly DrawingObject[] = objectsOf(sheet)): (to: Sheet) => void {
   const places = objects.length > 0 ? placesOf(sheet) : null
@@ -149,8 +149,8 @@ export function copyDrawings(sheet: Sheet, rect: Rect): CopiedDrawings {
 }
 
 /**
- * Puts copies of drawings over copied cells. They refer to the copied cells where those came along, and else to the same
- * ones as before. Slicers come along with their tables, whose copies have the names that `tables` says.
+ * Puts copies of drawings over copied cells. They refer to the copied cells where those came along, and else to the
+ * same ones as before. Slicers come along with their tables, whose copies have the names that `tables` says.
  */
 export function pasteDrawings(
   { sheet, rect, drawings }: CopiedDrawings,
@@ -191,8 +191,8 @@ export function withPicturesBeside(sheet: Sheet, list: Rect): Rect {
 }
 
 /**
- * Has the pictures in a block that belong to their rows go with these. `move` says how far the cells under one go, and null when
- * they are deleted. Comes before rows change their heights. True when there are any.
+ * Has the pictures in a block that belong to their rows go with these. `move` says how far the cells under one go, and
+ * null when they are deleted. Comes before rows change their heights. True when there are any.
  */
 export function movePictures(
   sheet: Sheet,

@@ -1,5 +1,5 @@
-// What whole rows and columns have beside their cells: sizes, outline levels, formats, and whether they are hidden. It goes
-// along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
+// What whole rows and columns have beside their cells: sizes, outline levels, formats, and whether they are hidden. It
+// goes along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
 import { isWholeCol, isWholeRow } from '../../core/rects.ts'
 import type { Rect } from '../../types.ts'
 import { levelsChanged, type OutlineAxis } from '../../workbook/outline.ts'
@@ -65,8 +65,9 @@ function put({ maps, sets }: ByLine, form: Form, at: number): void {
 }
 
 /**
- * Changes the form of some rows or columns. The sign of a folded group that begins right beside them stands on one of
- * them, but belongs to the group: without it, its hidden lines would count as hidden by hand, and go when others are deleted.
+ * Changes the form of some rows or columns. The sign of a folded group that begins right beside them
+ * stands on one of them, but belongs to the group: without it, its hidden lines would count as hidden by
+ * hand, and go when others are deleted.
  */
 function besideFolded(sheet: Sheet, axis: OutlineAxis, [first, last]: Lines, change: () => void): void {
   const [marks, hidden, isBefore] =

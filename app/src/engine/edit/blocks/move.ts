@@ -1,5 +1,5 @@
-// Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows them,
-// and what was moved reads what it read before.
+// Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows
+// them, and what was moved reads what it read before.
 import { MAX_ROWS, Matrix } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { moveRules, readRules } from '../../rules/copying.ts'
@@ -32,7 +32,9 @@ export function clearCell({ sheet, r, c }: Cell): void {
   sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
 }
 
-/** Stores what was read from a cell as it is: a formula goes on reading the same cells, written for the sheet `from`. */
+/**
+ * Stores what was read from a cell as it is: a formula goes on reading the same cells, written for the sheet `from`.
+ */
 function putContents(sheet: Sheet, r: number, c: number, cell: Contents, from: Sheet): void {
   // The format first: it decides how a text must be written.
   if (cell.style) putStyle(sheet, r, c, cell.style)
@@ -48,9 +50,9 @@ type Written = (tree: Node, r: number, c: number) => Node
 const asIs: Written = tree => tree
 
 /**
- * Carries what stands in a rectangle some rows and columns further on its sheet: contents, formats, notes, links and
- * sparklines of its cells, and the merged areas inside it. What would leave the sheet is dropped, and nothing that refers
- * to the cells follows.
+ * Carries what stands in a rectangle some rows and columns further on its sheet: contents, formats, notes, links
+ * and sparklines of its cells, and the merged areas inside it. What would leave the sheet is dropped, and nothing
+ * that refers to the cells follows.
  */
 export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Written = asIs): void {
   sheet.wb.changeWithin(sheet, [rect, movedBy(rect, dr, dc)], () => carry(sheet, rect, dr, dc, written))
@@ -135,8 +137,8 @@ export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): 
 }
 
 /**
- * Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. Of those
- * that protection hides, only the values go to another sheet.
+ * Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. Of
+ * those that protection hides, only the values go to another sheet.
  */
 function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): void {
   const entries = cellsIn(from, rect).map(cell => readCell(from, cell.r, cell.c))
@@ -216,8 +218,8 @@ function moveFilter(movement: BlockMove): void {
 }
 
 /**
- * Takes data tables and scenarios along that go to another sheet with all their cells. A data table ends whose input cells
- * are on another sheet now: its results stay as they are.
+ * Takes data tables and scenarios along that go to another sheet with all their cells. A data table ends whose input
+ * cells are on another sheet now: its results stay as they are.
  */
 function moveTrials(movement: BlockMove): void {
   const { sheet, to } = movement

@@ -46,7 +46,9 @@ export function readAgain(readers: readonly { cell: Cell; tree: Node }[]): void 
   }
 }
 
-/** The other rows that a formula reads by their distance on its own sheet: the first and the last one of each reference. */
+/**
+ * The other rows that a formula reads by their distance on its own sheet: the first and the last one of each reference.
+ */
 function otherRows(tree: Node, r: number): number[] {
   const rows: number[] = []
   someNode(tree, node => {
@@ -93,9 +95,9 @@ function goOn(sheet: Sheet, r1: number, r2: number, c: number): boolean {
 }
 
 /**
- * The formulas of a column that read the record above, when some records go into blank rows between others: as in a chain,
- * they close up where these were and open where they come to. Rows that are left blank are passed over. What is first then
- * begins as the first record did. Null when it isn't sure that all of this is one chain.
+ * The formulas of a column that read the record above, when some records go into blank rows between others: as in a
+ * chain, they close up where these were and open where they come to. Rows that are left blank are passed over. What is
+ * first then begins as the first record did. Null when it isn't sure that all of this is one chain.
  */
 function chained({ sheet, block, target }: BlockMove, c: number): Written[] | null {
   const treeAt = (r: number): Node | null => (r < 0 ? null : (sheet.getCell(r, c)?.f ?? null))
@@ -141,8 +143,8 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
 }
 
 /**
- * Whether other formulas go on from the moved records, or from the one that they come below: a closing balance, or a row that
- * passes over some. They would leave records out then.
+ * Whether other formulas go on from the moved records, or from the one that they come below: a closing balance, or a
+ * row that passes over some. They would leave records out then.
  */
 function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly Written[]): boolean {
   const columns = new Set(written.map(({ c }) => c))
@@ -185,8 +187,8 @@ function inNewOrder(movement: BlockMove): Written[] {
 }
 
 /**
- * Call it before a block moves, and what it returns when all that refers to it has followed: in a list whose records go on
- * from one another, they do so in the new order. A place that was left in a table is a blank record.
+ * Call it before a block moves, and what it returns when all that refers to it has followed: in a list whose records go
+ * on from one another, they do so in the new order. A place that was left in a table is a blank record.
  */
 export function keepOrder(movement: BlockMove): () => void {
   const table = tableOfMoved(movement)
@@ -231,7 +233,9 @@ export function keepOrder(movement: BlockMove): () => void {
     while (isMoved(second) || isTaken(second)) second++
     const follows = sheet.getCell(second, c)?.f
     if (beginsBlank && !(follows && isSameDown(one.tree, follows, second - one.r))) return () => {}
-    /** What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one. */
+    /**
+     * What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one.
+     */
     const at = (r: number): Node | null => {
       if (r === first && beginsBlank) return null
       return (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)

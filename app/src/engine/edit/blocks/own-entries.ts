@@ -1,6 +1,6 @@
-// Entries that go to another record, or another column, of their list: an amount that was typed a row too high, the shifts
-// that two people swap. The formulas there read them already. Those that read them before go on reading their own places:
-// if they followed, the entries would count twice.
+// Entries that go to another record, or another column, of their list: an amount that was typed a row too high, the
+// shifts that two people swap. The formulas there read them already. Those that read them before go on reading their
+// own places: if they followed, the entries would count twice.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, print, shiftAst, someNode } from '../../parser/index.ts'
@@ -14,8 +14,8 @@ import { shapeOf, sharedAround } from '../continuing.ts'
 import { isFilled } from '../room.ts'
 
 /**
- * Whether cells are a part of their records: something stands beside them. For records in columns, something stands above
- * or below them.
+ * Whether cells are a part of their records: something stands beside them. For records in columns,
+ * something stands above or below them.
  */
 function isPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect, byRows: boolean): boolean {
   const others: Rect[] = byRows
@@ -30,7 +30,9 @@ function isPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect, byRows: boolean): boolea
   return others.some(area => area.r2 >= area.r1 && area.r1 < MAX_ROWS && area.c1 >= 0 && isFilled(sheet, area))
 }
 
-/** Moved cells that a formula reads by its references, and whether one of these means them in whatever row or column. */
+/**
+ * Moved cells that a formula reads by its references, and whether one of these means them in whatever row or column.
+ */
 interface Moved {
   cells: Rect[]
   isRowFixed: boolean
@@ -57,8 +59,8 @@ const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =
 const areRows = ({ sheet, to, dr }: BlockMove): boolean => dr !== 0 || sheet !== to
 
 /**
- * Whether the new place of what a formula reads is read already: by itself, as a balance reads money in and out and a year
- * its months, or by the one that stands as far from it as the cells move.
+ * Whether the new place of what a formula reads is read already: by itself, as a balance reads money in and out and a
+ * year its months, or by the one that stands as far from it as the cells move.
  */
 function readsNewPlace({ sheet: host, r, c, f }: Cell, movement: BlockMove): boolean {
   const { sheet, to, dr, dc } = movement
@@ -74,7 +76,9 @@ function readsNewPlace({ sheet: host, r, c, f }: Cell, movement: BlockMove): boo
   return (dr !== 0 && isReadAt(host, r + dr, c)) || (dc !== 0 && !isColFixed && isReadAt(host, r + dr, c + dc))
 }
 
-/** Whether the formula before or behind this one, in the direction in which records follow each other, calculates alike. */
+/**
+ * Whether the formula before or behind this one, in the direction in which records follow each other, calculates alike.
+ */
 function isShared({ sheet, r, c, f }: Cell, movement: BlockMove): boolean {
   return [-1, 1].some(step => {
     const [down, right] = areRows(movement) ? [step, 0] : [0, step]
@@ -89,7 +93,9 @@ const lineKeys = ({ sheet, r, c }: Cell, tree: Node): string[] => {
   return [`${sheet.uid} row ${r} ${text}`, `${sheet.uid} column ${c} ${text}`]
 }
 
-/** Formulas that read the new place of cells which move sideways, or to another sheet; those of a year read its months. */
+/**
+ * Formulas that read the new place of cells which move sideways, or to another sheet; those of a year read its months.
+ */
 function readersThere({ sheet, to, dr, target }: BlockMove): ReadonlySet<string> {
   const found = sheet !== to || dr === 0 ? [...formulasReading(to, target)] : []
   return new Set(found.flatMap(cell => (cell.f ? lineKeys(cell, cell.f) : [])))

@@ -225,7 +225,9 @@ class Paster {
     return this.shown ? this.shown.rows.at(r - this.shown.top) : r
   }
 
-  /** Gives an area the rules that come with the block, when whole cells are pasted and not only some or their numbers. */
+  /**
+   * Gives an area the rules that come with the block, when whole cells are pasted and not only some or their numbers.
+   */
   bringRules(area: Rect): void {
     const { block, sheet, taken, transposed, options } = this
     if (options.op || options.skipBlanks || keepsForm(sheet)) return

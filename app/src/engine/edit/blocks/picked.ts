@@ -1,5 +1,5 @@
-// Copying and moving only some rows and columns of a rectangle: those that show, or that somebody marked. They are closed up
-// on the way, as if nothing had stood between them.
+// Copying and moving only some rows and columns of a rectangle: those that show, or that somebody marked. They are
+// closed up on the way, as if nothing had stood between them.
 import { KEY } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
@@ -58,8 +58,8 @@ export function pickedOf(ranges: readonly Rect[]): { rect: Rect; picked: Picked 
 }
 
 /**
- * The rows of a rectangle without those that nobody sees because of a filter or a folded group, or without others; null when
- * these are none, or all.
+ * The rows of a rectangle without those that nobody sees because of a filter or a folded group, or without others;
+ * null when these are none, or all.
  */
 export function shownIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, unseen = unseenRows(sheet)): Picked | null {
   const shown = new ShownRows(unseen, r1)
@@ -135,8 +135,8 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 }
 
 /**
- * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values: what
- * they read doesn't come along, or stands elsewhere then.
+ * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values:
+ * what they read doesn't come along, or stands elsewhere then.
  */
 export function closeUp(block: Block, { rows, cols, areMarked }: Picked): Block {
   const { sheet, rect } = block
@@ -192,7 +192,9 @@ interface Run {
   count: number
 }
 
-/** Some rows of a rectangle without the total rows of tables that keep other records of it: those go on adding up there. */
+/**
+ * Some rows of a rectangle without the total rows of tables that keep other records of it: those go on adding up there.
+ */
 function withoutTotals({ tables }: Sheet, { r1, r2 }: Rect, rows: readonly number[]): readonly number[] {
   const totals = tables
     .filter(table => table.totals && table.r2 <= r2 && rows.includes(table.r2 - r1))
@@ -207,8 +209,8 @@ function withoutTotals({ tables }: Sheet, { r1, r2 }: Rect, rows: readonly numbe
 }
 
 /**
- * Moves some rows of a rectangle to the rows of a sheet that show from a cell on. Gives the area that they take, and null
- * when they would move onto each other. The caller makes it a step and recalculates.
+ * Moves some rows of a rectangle to the rows of a sheet that show from a cell on. Gives the area that they take, and
+ * null when they would move onto each other. The caller makes it a step and recalculates.
  */
 export function movePicked(
   from: Sheet,

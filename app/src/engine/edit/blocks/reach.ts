@@ -1,5 +1,5 @@
-// How far whole rows and columns go when they are copied: to the end of all that somebody put there, and not only of the
-// cells.
+// How far whole rows and columns go when they are copied: to the end of all that somebody put
+// there, and not only of the cells.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaOf, contains, sameRect } from '../../core/rects.ts'
 import { cellsUnder } from '../../drawing/follow-cells.ts'

@@ -151,8 +151,8 @@ export class StandingAlone {
     return this.closes(alone, parts, mapConditionFormulas) ? alone : null
   }
   /**
-   * A rule for what may be typed into a range; a list brings its entries, when these are the same in all its cells. Null
-   * when it reads what stays behind.
+   * A rule for what may be typed into a range; a list brings its entries, when these are the same in all its cells.
+   * Null when it reads what stays behind.
    */
   validation(rule: Validation, range: Rect): Validation | null {
     const at = { r: range.r1, c: range.c1 }

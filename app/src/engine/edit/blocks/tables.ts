@@ -37,8 +37,8 @@ function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] = []): 
 const isFree = (wb: Workbook, name: string): boolean => !wb.getTable(name) && !wb.getName(name, null)
 
 /**
- * Makes copies of tables where their cells are copied to, each with a name of its own; where another table is, the cells
- * come alone. Gives the names of the copies by those of the tables in small letters.
+ * Makes copies of tables where their cells are copied to, each with a name of its own; where another table is, the
+ * cells come alone. Gives the names of the copies by those of the tables in small letters.
  */
 export function pasteTables(tables: readonly Table[], sheet: Sheet, dr: number, dc: number): Map<string, string> {
   const names = new Map<string, string>()
@@ -89,8 +89,8 @@ export function tableOfMovedColumns({ sheet, to, block, target, dr, dc }: BlockM
 }
 
 /**
- * Has columns that were moved within their table keep their names, and with these all that refers to them. Where they were,
- * the columns are that they were moved over.
+ * Has columns that were moved within their table keep their names, and with these all that refers to them. Where they
+ * were, the columns are that they were moved over.
  */
 export function moveColumns(table: Table, { block, target, dc }: BlockMove): void {
   const isIn = ({ c1, c2 }: Rect, c: number): boolean => c >= c1 && c <= c2
@@ -130,7 +130,10 @@ export function withPlainRows(
   })
 }
 
-/** The formula of a moved cell, as it reads the same cells of a table's row afterwards. `going` are the tables that move. */
+/**
+ * The formula of a moved cell, as it reads the same cells of a table's row afterwards. `going` are the tables that
+ * move.
+ */
 export const movedOutOfRow = (tree: Node, r: number, c: number, movement: BlockMove, going: readonly Table[]): Node => {
   const { sheet, to, dr } = movement
   return withPlainRows(tree, { sheet, r, c }, (table, area) => {
@@ -143,8 +146,8 @@ export const movedOutOfRow = (tree: Node, r: number, c: number, movement: BlockM
 }
 
 /**
- * Has formulas beside the tables that lie in some cells go on reading the same records when these go to other rows: they
- * can't call them their own any more. Call it before anything moves.
+ * Has formulas beside the tables that lie in some cells go on reading the same records when these go to other rows:
+ * they can't call them their own any more. Call it before anything moves.
  */
 export function leaveRows(sheet: Sheet, moving: Rect): void {
   const { wb } = sheet
@@ -163,8 +166,8 @@ export function leaveRows(sheet: Sheet, moving: Rect): void {
 const isDataRow = (table: Table, r: number): boolean => r >= dataR1(table) && r <= dataR2(table)
 
 /**
- * The formula of a copied cell of a table's total row before it is written into another cell of that row: what it reads of
- * the column above it, it reads of the other one there.
+ * The formula of a copied cell of a table's total row before it is written into another cell of that row: what it reads
+ * of the column above it, it reads of the other one there.
  */
 export function totalOfColumn(tree: Node, sheet: Sheet, from: CellPos, to: CellPos): Node {
   const table = from.c === to.c ? null : tableAt(sheet, from.r, from.c)
@@ -180,8 +183,8 @@ export function totalOfColumn(tree: Node, sheet: Sheet, from: CellPos, to: CellP
 }
 
 /**
- * The formula of a copied cell before it is written into another one: it names the copies of tables that come along, and
- * reads the cells beside it where no table is there whose row it could read.
+ * The formula of a copied cell before it is written into another one: it names the copies of tables that come along,
+ * and reads the cells beside it where no table is there whose row it could read.
  */
 export function copiedWithTables(
   tree: Node,
@@ -239,8 +242,8 @@ export function nameColumns(sheet: Sheet, area: Rect): void {
 }
 
 /**
- * Call it before cells of a rectangle are carried to the right with the tables around them, which follow later, and what
- * it returns when both are there: formulas that don't name their table go on without its name.
+ * Call it before cells of a rectangle are carried to the right with the tables around them, which follow later, and
+ * what it returns when both are there: formulas that don't name their table go on without its name.
  */
 export function keepUnnamed(sheet: Sheet, block: Rect, dc: number): () => void {
   const places = sheet.tables.flatMap(table =>

@@ -23,8 +23,8 @@ function plain({ kind, axis, ...series }: ChartSeries): ChartSeries {
 }
 
 /**
- * Shows other cells in a chart that lies on the sheet `home`. Series look as those with the same names did; where all names
- * are new, as those in their places, unless they run the other way.
+ * Shows other cells in a chart that lies on the sheet `home`. Series look as those with the same names did; where all
+ * names are new, as those in their places, unless they run the other way.
  */
 export function changeSeries(chart: Chart, home: Sheet, series: readonly ChartSeries[], isTurned = false): void {
   noteLooks(chart, home)

@@ -1,4 +1,5 @@
-// Which cells a new chart shows when only one cell was selected: the table or list around it, without what sums up the rest.
+// Which cells a new chart shows when only one cell was selected: the table or list around it,
+// without what sums up the rest.
 import type { ChartType } from '../../drawing/records.ts'
 import { isDateFormat } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'

@@ -5,7 +5,10 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { changeSeries } from './changes.ts'
 import { MOST_SERIES, runsByRows } from './series.ts'
 
-/** The series of a row, as those of the row above it; null when a chart doesn't show that one, or shows this one already. */
+/**
+ * The series of a row, as those of the row above it; null when a chart doesn't show that one, or shows this one
+ * already.
+ */
 function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, r: number): ChartSeries | null {
   const isIn = ({ val }: ChartSeries, row: number): boolean =>
     isRect(val) && (val.s ?? home.uid) === sheet.uid && val.r1 === row && val.r2 === row && !val.cells

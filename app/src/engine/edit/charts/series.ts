@@ -209,8 +209,8 @@ function rises(sheet: Sheet, { r1, c1, r2 }: Rect): boolean {
 }
 
 /**
- * The series of blocks of which each has X values of its own in its first column, such as two runs of a measurement. Null
- * when they share those of the first block.
+ * The series of blocks of which each has X values of its own in its first column, such as two runs of a measurement.
+ * Null when they share those of the first block.
  */
 function seriesOfRuns(sheet: Sheet, ranges: readonly Rect[]): ChartSeries[] | null {
   const [first] = ranges
@@ -224,8 +224,9 @@ function seriesOfRuns(sheet: Sheet, ranges: readonly Rect[]): ChartSeries[] | nu
 }
 
 /**
- * The series of several selected blocks that lie beside or below each other, such as the first column of a table and
- * its fourth. Points by two numbers may also come from blocks that lie anywhere. Null when a chart can't show them together.
+ * The series of several selected blocks that lie beside or below each other, such as the first column of a
+ * table and its fourth. Points by two numbers may also come from blocks that lie anywhere. Null when a
+ * chart can't show them together.
  */
 export function seriesFromRanges(
   sheet: Sheet,

@@ -1,6 +1,6 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
-// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7, 1.10
-// comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
+// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
+// 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { CHEMICAL, countsOn, ListedColumns } from './columns.ts'
@@ -57,7 +57,9 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   return column.typed(0, text) === null
 }
 
-/** Whether a power such as 12E5 stands among codes that have other letters, and perhaps some that are texts of digits. */
+/**
+ * Whether a power such as 12E5 stands among codes that have other letters, and perhaps some that are texts of digits.
+ */
 function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
   const isLettered = (row: number): boolean => row >= 0 && LETTERED.test(String(sheet.getValue(row, c) ?? ''))
   const isCode = (row: number): boolean => {
@@ -69,8 +71,8 @@ function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
 }
 
 /**
- * Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or all from 1.1 to 1.9. A few of them may
- * be prices, whose last zeros nobody has kept.
+ * Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or all from 1.1 to 1.9. A few of them
+ * may be prices, whose last zeros nobody has kept.
  */
 function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
   const valueAt = (row: number): string => (row < 0 ? '' : String(sheet.getValue(row, c)))

@@ -61,7 +61,10 @@ const DAY_BEHIND = /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*[ 
 /** Months as programs write them, Nov-27 for November 2027, though it could be a day. */
 const SHORT_MONTH = /^([a-z]+)-(\d\d)$/i
 
-/** Whether the texts of a column that could be days are months instead: each the next after the one before, over and over. */
+/**
+ * Whether the texts of a column that could be days are months instead: each the next after the one before, over and
+ * over.
+ */
 class Months {
   #first = NaN
   #last = NaN
@@ -102,7 +105,9 @@ function plainKind(text: string): Kind | null {
   return points === 0 ? 'whole' : 'decimal'
 }
 
-/** Whether a text goes on counting where decimals would begin again, as the position 1.10 does after 1.7, 1.8 and 1.9. */
+/**
+ * Whether a text goes on counting where decimals would begin again, as the position 1.10 does after 1.7, 1.8 and 1.9.
+ */
 export function countsOn([a, b, c]: readonly [string, string, string], text: string): boolean {
   if (!/\.10+$/.test(text)) return false
   const [whole, part] = text.split('.', 2)

@@ -1,4 +1,5 @@
-// Entries of cells that offer a list: they are what the list names, also where the same text would be a number or a day.
+// Entries of cells that offer a list: they are what the list names, also where the same text would be a number or a
+// day.
 import { parseInput } from '../../core/index.ts'
 import { type EntryRule, offeredItems } from '../../rules/validation.ts'
 import type { CellPos } from '../../workbook/selection.ts'
@@ -6,8 +7,8 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { ListedColumns } from './columns.ts'
 
 /**
- * Whether a text is an entry of a rule's list that names something, though typed elsewhere it would be a number or a day:
- * the code 0815, or ages 3-5.
+ * Whether a text is an entry of a rule's list that names something, though typed elsewhere it would be a number or a
+ * day: the code 0815, or ages 3-5.
  */
 export function isListedName(sheet: Sheet, rule: EntryRule, text: string, at: CellPos): boolean {
   const read = parseInput(text)

@@ -1,5 +1,5 @@
-// Lists whose numbers are written with the signs of another country. In one with decimal commas, as many pages and letters
-// have them, 220.500 € is no small amount.
+// Lists whose numbers are written with the signs of another country. In one with decimal commas, as many pages and
+// letters have them, 220.500 € is no small amount.
 import { havePoints, tabsIn, typedField } from '../../core/text-signs.ts'
 
 /** Rows that tell how the numbers of a list are written. */

@@ -30,7 +30,9 @@ function wantsPair(sheet: Sheet, r: number, c: number): boolean {
   return isDateFormat(numFmt) || formatCategory(numFmt) === 'Fraction'
 }
 
-/** Stores a text of a list: `typed` is how it is typed, or null for one that stays as it is. The caller recalculates. */
+/**
+ * Stores a text of a list: `typed` is how it is typed, or null for one that stays as it is. The caller recalculates.
+ */
 export function storeListed(sheet: Sheet, r: number, c: number, text: string, typed: string | null): Cell {
   const { wb } = sheet
   const entry = typed ?? (PAIR.test(text) && wantsPair(sheet, r, c) ? text : null)

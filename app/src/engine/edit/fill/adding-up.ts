@@ -1,5 +1,5 @@
-// What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of the
-// chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
+// What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of
+// the chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr, isYear } from '../../core/index.ts'
@@ -162,7 +162,9 @@ function addsUpRow(cell: Cell, { c1, c2 }: Rect): boolean {
   return width > 1 && own.some(rect => rect.c1 <= c2 && rect.c2 >= c1 && (rect.c1 !== c || rect.c2 !== c))
 }
 
-/** The rows of a column whose cells are totals of others in a rectangle around it, above or below them or in their row. */
+/**
+ * The rows of a column whose cells are totals of others in a rectangle around it, above or below them or in their row.
+ */
 export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number> {
   const { r1, r2 } = area
   const rows = r1 < r2 ? new Totals({ sheet, isColumn: true, own: c }, r1, r2, -1).at : new Set<number>()
@@ -220,7 +222,9 @@ function isNumbered(sheet: Sheet, r: number, c: number): boolean {
   return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
 }
 
-/** Whether a number only says what those after it are: a date above or before amounts, a month, or one of several years. */
+/**
+ * Whether a number only says what those after it are: a date above or before amounts, a month, or one of several years.
+ */
 function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, i) === null || numberAt(line, i + 1) === null) return false
   const [here, next] = [cellAt(line, i), cellAt(line, i + 1)]
@@ -278,8 +282,8 @@ const MOST_WORDS = 20
 const RECORD = { least: 2, most: 3 }
 
 /**
- * The last number up to a position, past records that have a word there, or nothing: money that came in stands in another
- * column than what was spent.
+ * The last number up to a position, past records that have a word there, or nothing: money that came in stands in
+ * another column than what was spent.
  */
 function numberUpTo(line: Line, from: number): number | null {
   const { sheet, isColumn, own: c } = line
@@ -307,8 +311,8 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
 }
 
 /**
- * Whether numbers below a total go on from it, as tax and shipping do below "Subtotal", and are no new chapter: a formula
- * says so, or the total has no name of its own and they aren't records as above it.
+ * Whether numbers below a total go on from it, as tax and shipping do below "Subtotal", and are no new chapter: a
+ * formula says so, or the total has no name of its own and they aren't records as above it.
  */
 function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
@@ -348,8 +352,8 @@ function chaptersStart(line: Line, end: number, totals: Totals): number {
 }
 
 /**
- * The first of the numbers up to a position that a total is about: those of a new chapter, or all chapters when they are
- * summed up already.
+ * The first of the numbers up to a position that a total is about: those of a new chapter, or all chapters
+ * when they are summed up already.
  */
 function startOf(line: Line, end: number, target: number): number {
   const totals = new Totals(line, 0, end, target)
@@ -362,8 +366,8 @@ function startOf(line: Line, end: number, target: number): number {
 }
 
 /**
- * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of its
- * own; null for all others, also where all columns are added up.
+ * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of
+ * its own; null for all others, also where all columns are added up.
  */
 export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
@@ -376,9 +380,9 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
 }
 
 /**
- * The rows of the records around some numbers of a column, also of those at both ends that have nothing there yet: they may
- * get an amount later, as the days of a month do. The first ones stand right below the heading; the last ones end before the
- * row `to`.
+ * The rows of the records around some numbers of a column, also of those at both ends that have nothing there
+ * yet: they may get an amount later, as the days of a month do. The first ones stand right below the heading; the
+ * last ones end before the row `to`.
  */
 function recordsAround({ sheet, own: c }: Line, from: number, end: number, to: number): [first: number, last: number] {
   const list = currentRegion(sheet, end, c)!

@@ -64,8 +64,8 @@ export interface SeriesLine {
 }
 
 /**
- * The values of a series, in every row or column of a range that begins with a number. Rows that a filter hides have none,
- * and a column begins with its first cell that shows.
+ * The values of a series, in every row or column of a range that begins with a number. Rows that a filter hides have
+ * none, and a column begins with its first cell that shows.
  */
 export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): SeriesLine[] {
   const { rows, type, unit = 'day', step: typedStep, stop: typedStop, unseen = sheet.filteredRows } = options
@@ -102,8 +102,8 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
 }
 
 /**
- * The step from the number at one end of a gap to the one at its other end, which is a reading that a series has to reach
- * and not replace; 1 for all other cells.
+ * The step from the number at one end of a gap to the one at its other end, which is a reading that a series has to
+ * reach and not replace; 1 for all other cells.
  */
 export function stepOver(sheet: Sheet, range: Rect): number {
   const { r1, c1, r2, c2 } = range

@@ -53,9 +53,9 @@ function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean 
 }
 
 /**
- * Continues the source through the rest of the target, which holds the source at one of its ends: by columns
- * when both have the same columns, else by rows. Rows that a filter hides stay as they are, and what shows goes on as if
- * they weren't there. The caller makes it a step and recalculates.
+ * Continues the source through the rest of the target, which holds the source at one of its ends: by columns when both
+ * have the same columns, else by rows. Rows that a filter hides stay as they are, and what shows goes on as if they
+ * weren't there. The caller makes it a step and recalculates.
  */
 export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: FillOptions = {}): void {
   const { ctrl = false, mode = 'series', unseen = sheet.filteredRows } = options

@@ -81,8 +81,8 @@ function recordKey({ sheet, c1, c2 }: SheetRect, r: number): string {
 }
 
 /**
- * The rows of a list that meet criteria, from top to bottom; all without any. `unique` leaves out records that repeat an
- * earlier one of these. Throws a sentence for the user when criteria name a column that the list doesn't have.
+ * The rows of a list that meet criteria, from top to bottom; all without any. `unique` leaves out records that repeat
+ * an earlier one of these. Throws a sentence for the user when criteria name a column that the list doesn't have.
  */
 export function advancedRows(list: SheetRect, criteria: SheetRect | null, unique: boolean): number[] {
   const { sheet } = list

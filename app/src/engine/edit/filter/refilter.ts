@@ -9,8 +9,9 @@ import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
 type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /**
- * Finds out again which rows of a sheet its filters hide. After records were added, these show whatever they hold, and those
- * above them show or hide as before: they may have been added just now, too, and wait for the rest of their entries.
+ * Finds out again which rows of a sheet its filters hide. After records were added, these show whatever
+ * they hold, and those above them show or hide as before: they may have been added just now, too, and wait
+ * for the rest of their entries.
  */
 export function refilter(sheet: Sheet, added?: Rows): void {
   if (sheet.filter) sheet.filter.r2 = filterBottom(sheet, sheet.filter)

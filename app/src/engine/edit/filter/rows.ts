@@ -28,7 +28,9 @@ export function targetsOf({ filter, tables }: Sheet): FilterTarget[] {
 export const showsButton = (target: FilterTarget, r: number, c: number): boolean =>
   r === target.r1 && c >= target.c1 && c <= target.c2 && !target.noButton?.includes(c)
 
-/** The last row that a filter tests: a table's total row is none, and an AutoFilter takes in the records added below it. */
+/**
+ * The last row that a filter tests: a table's total row is none, and an AutoFilter takes in the records added below it.
+ */
 export function filterBottom(sheet: Sheet, target: FilterTarget): number {
   if (isTableFilter(target)) return target.totals ? target.r2 - 1 : target.r2
   return listBottom(sheet, target)

@@ -8,8 +8,8 @@ import { hidesFormula } from '../locked.ts'
 import { keepWords, wordsAt } from '../words.ts'
 
 /**
- * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was typed.
- * Formulas that protection keeps secret have none.
+ * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was
+ * typed. Formulas that protection keeps secret have none.
  */
 export function searchedText(cell: Cell): string {
   const { formula, value, sheet, r, c } = cell

@@ -1,5 +1,5 @@
-// What sorting a list does to formulas between sheets: other sheets may show its records by their place, with entries of
-// their own beside them, and its own formulas may read other sheets by theirs.
+// What sorting a list does to formulas between sheets: other sheets may show its records by their place, with entries
+// of their own beside them, and its own formulas may read other sheets by theirs.
 import { isElsewhere, print, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, RefNode } from '../../types.ts'
@@ -52,8 +52,8 @@ function readingOf({ sheet, f }: Cell): Reading | null {
 }
 
 /**
- * The first such reference among some records that have moved since. One that stayed on top reads what it read, and so does
- * the opening balance of whichever record is the first one.
+ * The first such reference among some records that have moved since. One that stayed on top reads what it read, and so
+ * does the opening balance of whichever record is the first one.
  */
 export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): () => Reading | null {
   const top = { r1, c1, r2: Math.min(r2, r1 + LOOKED_AT - 1), c2 }

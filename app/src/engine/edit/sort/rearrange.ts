@@ -148,7 +148,9 @@ function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: 
   })
 }
 
-/** The columns of a block, except for some, that hold something in every row that moves. No cell comes or goes there. */
+/**
+ * The columns of a block, except for some, that hold something in every row that moves. No cell comes or goes there.
+ */
 function fullColumns(sheet: Sheet, { r1, c1, r2, c2 }: Rect, moves: Moves, kept: ReadonlySet<number>): number[] {
   const columns: number[] = []
   for (let c = c1; c <= Math.min(c2, sheet.usedBounds().c2); c++) {
@@ -266,8 +268,8 @@ function placeAfter(rect: Rect, block: Rect, moves: Moves, byRows: boolean): Rec
 }
 
 /**
- * Moves rows of a block, or its columns. Where they change places, borders stay. The contents of columns that are `kept`
- * stay, too. The caller makes it a step and recalculates.
+ * Moves rows of a block, or its columns. Where they change places, borders stay. The contents of columns that are
+ * `kept` stay, too. The caller makes it a step and recalculates.
  */
 export function rearrange(
   sheet: Sheet,

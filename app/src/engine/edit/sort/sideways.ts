@@ -1,5 +1,5 @@
-// Sorting from left to right: columns change places with all that stands in them, also with what is above the headings or
-// below the records when rows are sorted. The names of the rows stay before them.
+// Sorting from left to right: columns change places with all that stands in them, also with what is above the headings
+// or below the records when rows are sorted. The names of the rows stay before them.
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'

@@ -36,8 +36,8 @@ export const recordsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolea
 })
 
 /**
- * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Gives the cell that
- * the formulas of a column go on from, when its record stays on top for that.
+ * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Gives the cell
+ * that the formulas of a column go on from, when its record stays on top for that.
  */
 export function sortBlock(
   sheet: Sheet,

@@ -1,5 +1,5 @@
-// How a table gets room for new rows: what stands below it gives way in its columns. Nothing is torn apart: what is wider
-// than the table moves whole, with the sheet, or a sentence says what is in the way.
+// How a table gets room for new rows: what stands below it gives way in its columns. Nothing is torn apart: what is
+// wider than the table moves whole, with the sheet, or a sentence says what is in the way.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
@@ -67,7 +67,10 @@ function cutsBeside(sheet: Sheet, table: Table, r: number): boolean {
 /** How cells give way to new records: in the table's columns, with the whole sheet, or only its totals. */
 type Way = 'columns' | 'sheet' | 'totals' | 'free'
 
-/** How a table gets room for rows at one of the sheet, from the first record's to the one behind the last. Throws, for the user. */
+/**
+ * How a table gets room for rows at one of the sheet, from the first record's to the one behind
+ * the last. Throws, for the user.
+ */
 function wayFor(sheet: Sheet, table: Table, r: number, count: number): Way {
   const { r2, totals, name } = table
   const things = [...wholeThings(sheet, table)]

@@ -1,6 +1,6 @@
-// The one rule for what a table takes in. Whatever is typed, pasted, filled or moved right below its records, over their
-// end or right beside them belongs to it from then on; totals and what stands below move down. Every command asks here
-// before it writes.
+// The one rule for what a table takes in. Whatever is typed, pasted, filled or moved right below its records,
+// over their end or right beside them belongs to it from then on; totals and what stands below move down. Every
+// command asks here before it writes.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { holdsCell, overlaps } from '../../core/rects.ts'
 import { stepAside } from '../../drawing/stepping-aside.ts'
@@ -92,14 +92,15 @@ export const endsInTotals = (sheet: Sheet, cells: Rect): boolean =>
   cells.r1 < cells.r2 && isTotalRow(sheet, cells.r2, cells)
 
 /**
- * The table that takes in what is about to be written into an area, and how; null when none does. `withTotals` says that
- * the last row are totals and no record.
+ * The table that takes in what is about to be written into an area, and how; null when none does. `withTotals` says
+ * that the last row are totals and no record.
  */
 export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Taking | null {
   const { tables } = sheet
   const around = tables.find(table => inTable(table, area.r1, area.c1))
   if (around) {
-    // A single row over the totals replaces them; more are records. Whole columns are no list that comes over another one.
+    // A single row over the totals replaces them; more are records. Whole columns are no list that comes over another
+    // one.
     const areRecords = area.r1 <= dataR2(around) ? area.r2 < MAX_ROWS - 1 : area.r2 > area.r1
     return areRecords ? takingOver(sheet, around, area, withTotals) : null
   }
@@ -139,7 +140,10 @@ const withoutFixedRows = (tree: Node): Node =>
 /** First records that may calculate otherwise: a year's average begins with as many that have fewer days. */
 const MOST_OPENING = 400
 
-/** The formulas of the first records in a column that differ from the last one's, as what goes on from others begins with. */
+/**
+ * The formulas of the first records in a column that differ from the last one's, as what goes on from others begins
+ * with.
+ */
 function openingOf(sheet: Sheet, table: Table, c: number, last: Node): { r: number; tree: Node }[] {
   const [first, r] = [dataR1(table), dataR2(table)]
   const opening: { r: number; tree: Node }[] = []
@@ -155,9 +159,9 @@ function openingOf(sheet: Sheet, table: Table, c: number, last: Node): { r: numb
 }
 
 /**
- * Copies of records are read before the table grows, what they calculate over all of them with it. Call it then, and what
- * it returns when the others have followed; the result of that makes what was written into an area read what they do. A
- * copy of one of the first records goes on from those above it, as the last one does.
+ * Copies of records are read before the table grows, what they calculate over all of them with it. Call it then, and
+ * what it returns when the others have followed; the result of that makes what was written into an area read what they
+ * do. A copy of one of the first records goes on from those above it, as the last one does.
  */
 function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
   const [first, r] = [dataR1(table), dataR2(table)]
@@ -185,7 +189,9 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
   }
 }
 
-/** Gives records that were written below a table the formulas of the others, and has charts there make room for them. */
+/**
+ * Gives records that were written below a table the formulas of the others, and has charts there make room for them.
+ */
 export function completeRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   fillRecords(sheet, table, r, count)
   showNewRows(sheet, dataR1(table), { r1: r, r2: r + count - 1 })
@@ -227,8 +233,8 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
 }
 
 /**
- * Has a table take in what was just written right below its records, over their end or beside them, as it stands: nothing
- * moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
+ * Has a table take in what was just written right below its records, over their end or beside them, as it stands:
+ * nothing moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
  */
 export function takeWritten(sheet: Sheet, area: Rect): void {
   const taking = tableTaking(sheet, area)

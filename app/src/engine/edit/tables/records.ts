@@ -38,8 +38,8 @@ function formatRecords(sheet: Sheet, table: Table, r: number, count: number): vo
 export type AfterInsert = (rect: Rect) => Rect | null
 
 /**
- * Inserts records at a row of the sheet, from the first data row to the one behind the last. Their calculated columns are
- * filled. Throws, for the user, when there is no room.
+ * Inserts records at a row of the sheet, from the first data row to the one behind the last. Their calculated columns
+ * are filled. Throws, for the user, when there is no room.
  */
 export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1): AfterInsert {
   const { wb } = sheet
@@ -64,7 +64,9 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
 export const tableOfRecords = (sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
   sheet.tables.find(t => t.c1 === c1 && t.c2 === c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
 
-/** Takes away what belongs to a record beside its values: its notes, links and pictures aren't those of the next one. */
+/**
+ * Takes away what belongs to a record beside its values: its notes, links and pictures aren't those of the next one.
+ */
 function forgetRecord(sheet: Sheet, record: Rect): void {
   for (let c = record.c1; c <= record.c2; c++) {
     for (const kept of [sheet.comments, sheet.links]) kept.delete(KEY(record.r1, c))
@@ -73,8 +75,8 @@ function forgetRecord(sheet: Sheet, record: Rect): void {
 }
 
 /**
- * Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row, and its
- * columns go on calculating.
+ * Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row, and
+ * its columns go on calculating.
  */
 export function removeRecords(sheet: Sheet, table: Table, first: number, last = first): void {
   const { wb } = sheet
@@ -103,9 +105,9 @@ function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
 
 /**
  * Call it before whole rows of the sheet go, and what it returns when they are gone. What reads a table that loses its
- * headings alone goes on reading its cells. A table that loses all its records
- * keeps the first row below them that stays. If that is blank, it is a record of the table before the others go: what reads
- * these reads it, and the columns go on calculating there.
+ * headings alone goes on reading its cells. A table that loses all its records keeps the first row below them that
+ * stays. If that is blank, it is a record of the table before the others go: what reads these reads it, and the
+ * columns go on calculating there.
  */
 export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
   for (const table of sheet.tables.filter(own => losesHeadings(own, isGone))) leaveCells(sheet, table)

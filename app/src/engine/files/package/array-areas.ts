@@ -14,7 +14,9 @@ const MOST_FORMULAS = 100_000
 
 const number = (v: number): Node => ({ t: 'num', v })
 
-/** Has the array formulas of a calculated sheet fill the areas that their file gives them, and notes how it marked them. */
+/**
+ * Has the array formulas of a calculated sheet fill the areas that their file gives them, and notes how it marked them.
+ */
 export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
   if (arrays.length > 0) keepArrays(sheet, arrays, fitted(sheet, arrays))
 }

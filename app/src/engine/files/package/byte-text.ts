@@ -9,7 +9,9 @@ const PIECE = 2 ** 18
 /** Longer texts are turned into bytes by the platform, shorter ones are quicker one by one. */
 const SHORT = 48
 
-/** Characters that an element holds as they are, by their codes: those that neither XML nor its readers give a meaning. */
+/**
+ * Characters that an element holds as they are, by their codes: those that neither XML nor its readers give a meaning.
+ */
 const IS_PLAIN = Uint8Array.from({ length: 128 }, (_, code) =>
   /[^\0-\x1f&<>"_]/.test(String.fromCharCode(code)) ? 1 : 0,
 )

@@ -1,5 +1,5 @@
-// Workbooks that count days from 1904, as those of old Macs do. Here days count from 1900; a file that counted otherwise
-// goes on doing so, because formulas may hold its numbers, and other workbooks read them.
+// Workbooks that count days from 1904, as those of old Macs do. Here days count from 1900; a file that counted
+// otherwise goes on doing so, because formulas may hold its numbers, and other workbooks read them.
 import type { Workbook } from '../../workbook/workbook.ts'
 
 /** Days between the starts of the two ways to count dates. */

@@ -1,5 +1,6 @@
-// What no part of the format could carry whole: queries, the data model, pivot tables that other programs couldn't lay out with
-// their slicers, designs of user forms, XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
+// What no part of the format could carry whole: queries, the data model, pivot tables that other programs couldn't lay
+// out with their slicers, designs of user forms, XML maps and controls. Each travels in an item of the program's own,
+// which other programs keep untouched.
 
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
@@ -34,8 +35,8 @@ interface OwnItem {
   /** What is saved; null for nothing. */
   save(out: PackageWriting): unknown
   /**
-   * Takes over what was saved. A payload of another shape changes nothing, or throws. `isOwn` tells that no other program
-   * has saved the file since.
+   * Takes over what was saved. A payload of another shape changes nothing, or throws. `isOwn` tells that no other
+   * program has saved the file since.
    */
   restore(wb: Workbook, payload: unknown, isOwn: boolean): void
   warning: string
@@ -98,7 +99,9 @@ const chartsFollowing = ({ sheets }: Workbook, id: string): OwnPivot['charts'] =
     chartsIn(sheet).flatMap(({ pivot }, at) => (pivot === id ? [{ sheetName: sheet.name, at }] : [])),
   )
 
-/** The pivot tables that no other part of the package holds: those over the data model, or whose data is gone or blank. */
+/**
+ * The pivot tables that no other part of the package holds: those over the data model, or whose data is gone or blank.
+ */
 function savedPivots({ wb, pivotJobs }: PackageWriting): OwnPivot[] {
   return wb.sheets.flatMap(({ pivots, name }) =>
     pivots

@@ -34,7 +34,10 @@ const PLAIN_START = /<si><t(?: xml:space="preserve")?>/y
 export interface SharedTexts {
   texts: string[]
   formatted: Map<number, string>
-  /** How plain texts are read aloud, as Japanese names need it: the inside of their elements by text; "" where it differs. */
+  /**
+   * How plain texts are read aloud, as Japanese names need it: the inside of their elements by text; "" where it
+   * differs.
+   */
   readings?: Map<string, string>
 }
 

@@ -1,4 +1,5 @@
-// Reading delimited text into sheets: what it says is typed into the cells, except for what its columns tell to be text.
+// Reading delimited text into sheets: what it says is typed into the cells, except for what its columns tell to be
+// text.
 
 import { delimitedRecords } from '../../core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'

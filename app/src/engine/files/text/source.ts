@@ -114,7 +114,9 @@ export class SourceLines {
     return new DelimitedText(this.#line(place), this.#signs.separator).next(bounds) ?? []
   }
 
-  /** A field in one way of writing: letters may be in parts, and numbers with decimal commas may part thousands or not. */
+  /**
+   * A field in one way of writing: letters may be in parts, and numbers with decimal commas may part thousands or not.
+   */
   #plain(field: string): string {
     const whole = withWholeLetters(field)
     return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : whole

@@ -18,8 +18,8 @@ const MOST_FIELDS = 3_000_000
 const looksAsTyped = (typed: string, numFmt = 'General'): boolean => (parseInput(typed).fmt ?? 'General') === numFmt
 
 /**
- * The format for a day in a text file: years are written whole whose last two digits would be read as another one, or as
- * the day of a month, as in Jan-28.
+ * The format for a day in a text file: years are written whole whose last two digits would be read as another one, or
+ * as the day of a month, as in Jan-28.
  */
 function withCentury(value: CellValue, numFmt: string | undefined): string | undefined {
   if (typeof value !== 'number' || !numFmt || !isDateFormat(numFmt)) return numFmt
@@ -28,9 +28,9 @@ function withCentury(value: CellValue, numFmt: string | undefined): string | und
 }
 
 /**
- * A value as text that reads back as the same value, as far as its format lets it. Numbers and dates are written as they
- * were typed, 1.10 as 1.10: General would round long ones to fit a column, and the format that came with a typed one, as
- * with 10:30:45, may hide digits of it. What people formatted themselves is written as it shows.
+ * A value as text that reads back as the same value, as far as its format lets it. Numbers and dates are written as
+ * they were typed, 1.10 as 1.10: General would round long ones to fit a column, and the format that came with a typed
+ * one, as with 10:30:45, may hide digits of it. What people formatted themselves is written as it shows.
  */
 function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   const { numFmt } = sheet.getStyle(r, c)
@@ -80,9 +80,9 @@ const shownOf = (sheet: Sheet, rows: readonly string[][], first: number): string
 const ROWS_A_STEP = 1000
 
 /**
- * What a sheet shows, from A1 to the end of its used area, as delimited text: all of it, or `onlyShown` what nothing hides.
- * With the text that its file had, lines and fields that say the same are written as they were. Pauses tell the share that
- * is done; the sheet must stay as it is until the end.
+ * What a sheet shows, from A1 to the end of its used area, as delimited text: all of it, or `onlyShown` what nothing
+ * hides. With the text that its file had, lines and fields that say the same are written as they were. Pauses tell the
+ * share that is done; the sheet must stay as it is until the end.
  */
 export function* writingText(
   sheet: Sheet,

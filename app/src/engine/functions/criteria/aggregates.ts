@@ -137,7 +137,9 @@ function summaryWhere(conditions: readonly Condition[], values: Value): Summary 
 type Answer = (summary: Summary) => Value
 const sum: Answer = summary => (isNothing(summary) ? 0 : finite(summary.sum + summary.rest))
 
-/** Computes a result from the values beside the places where pairs hold: without values, from the first range itself. */
+/**
+ * Computes a result from the values beside the places where pairs hold: without values, from the first range itself.
+ */
 function answerFor(pairs: readonly Value[], values: Value, answer: Answer): Value {
   const conditions = readConditions(pairs)
   if (isErr(conditions)) return conditions

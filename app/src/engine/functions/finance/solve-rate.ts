@@ -22,7 +22,9 @@ export function solveRate(guess: number, step: (rate: number) => number): number
 /** Rates from −99 % to 1,000 %, each period's growth 5 % above the one before. */
 const RATES = Array.from({ length: 145 }, (_, i) => Math.min(10, 0.01 * 1.05 ** i - 1))
 
-/** The rate nearest to a guess at which a worth changes its sign, between −99 % and 1,000 %; not a number without one. */
+/**
+ * The rate nearest to a guess at which a worth changes its sign, between −99 % and 1,000 %; not a number without one.
+ */
 export function rateAtZero(guess: number, worth: (rate: number) => number): number {
   let nearest = Number.NaN
   let before = worth(RATES[0]!)

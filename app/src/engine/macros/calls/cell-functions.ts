@@ -1,6 +1,7 @@
-// Functions of a macro project in formulas: =TidyName(A2) calls TidyName with a Range over A2. They run during a
-// recalculation, to their end and at once, and may read the workbook but not change it. A window stands still meanwhile:
-// calls that take too long end with #VALUE!, and where many take their time, the window has the rest computed later.
+// Functions of a macro project in formulas: =TidyName(A2) calls TidyName with a Range over A2. They run
+// during a recalculation, to their end and at once, and may read the workbook but not change it. A window
+// stands still meanwhile: calls that take too long end with #VALUE!, and where many take their time, the
+// window has the rest computed later.
 import { ERR, isErr, Matrix, RangeRef, XLError } from '../../core/index.ts'
 import type { CellValue, EvalContext, UserFunctionHook, Value } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -94,8 +95,8 @@ function functionNamed(program: VbaProgram, name: string): FoundProcedure | null
 const MOST_PREPARED = 1000
 
 /**
- * Computes what a function is given. A long chain of formulas is computed in pieces: what is begun may be broken off and
- * begun again, which code that counts its calls would notice.
+ * Computes what a function is given. A long chain of formulas is computed in pieces: what is begun may be broken off
+ * and begun again, which code that counts its calls would notice.
  */
 function prepare(args: readonly Value[]): void {
   for (const arg of args) {

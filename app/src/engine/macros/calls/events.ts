@@ -1,4 +1,5 @@
-// Event procedures: which ones a workbook has for what happened, found by name in the modules of its sheets and its own.
+// Event procedures: which ones a workbook has for what happened, found by name in the modules of its sheets and its
+// own.
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { ArgumentItem, Coroutine, FoundProcedure, MacroValue, VbaProgram } from '../language/index.ts'

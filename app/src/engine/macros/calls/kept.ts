@@ -1,5 +1,5 @@
-// Formulas of files that call functions of their workbook's own macros: they show their saved values until the macros may
-// run. The bar about macros says enough of them.
+// Formulas of files that call functions of their workbook's own macros: they show their saved values until the macros
+// may run. The bar about macros says enough of them.
 import { FUNCS } from '../../evaluate/index.ts'
 import { isElsewhere, isKept, keptFormula, someNode } from '../../parser/index.ts'
 import type { Workbook } from '../../workbook/workbook.ts'

@@ -23,8 +23,8 @@ const OBJECT_WORDS =
   /^(?:active(?:cell|sheet|window|workbook)|application|cells|columns|range|rows|selection|(?:work)?(?:sheets|books))$/i
 
 /**
- * What speaks against a macro's name: that macros, recorded ones above all, mean something else by it. They would run this
- * macro in its place. Null when nothing does.
+ * What speaks against a macro's name: that macros, recorded ones above all, mean something else by it. They would run
+ * this macro in its place. Null when nothing does.
  */
 export const nameTaken = (name: string): string | null =>
   OBJECT_WORDS.test(name) ? `${name} means something else in macros. Take another name, such as ${name}_1.` : null

@@ -45,7 +45,9 @@ export interface MacroArgs extends ReadonlyArray<MacroValue> {
 /** Macro code on its way: what it hands over is for the driver that resumes it (see `runAsync`). */
 export type Coroutine<T = MacroValue> = Generator<Handover, T, unknown>
 
-/** What running macro code hands to its driver: a turn for the window, something to wait for, a stop in the debugger. */
+/**
+ * What running macro code hands to its driver: a turn for the window, something to wait for, a stop in the debugger.
+ */
 export type Handover = typeof TICK | Deferred | PauseRequest
 
 /** Handed over every few hundred steps: the place where a driver lets the window breathe, or stops the macro. */
@@ -81,7 +83,9 @@ export class Deferred {
   }
 }
 
-/** The macro waits for an answer: a box, a save, a refresh. If the promise fails, the failure is raised in the macro. */
+/**
+ * The macro waits for an answer: a box, a save, a refresh. If the promise fails, the failure is raised in the macro.
+ */
 export const waitFor = (answer: Promise<MacroValue | undefined>): Deferred => new Deferred(answer, null)
 
 /** More macro code, such as an event procedure, runs to its end before the statement that caused it goes on. */

@@ -1,4 +1,5 @@
-// What the operators make of any two values. Code that runs often handles two numbers itself and comes here for the rest.
+// What the operators make of any two values. Code that runs often handles two numbers itself and comes here for the
+// rest.
 import { VArray } from './array.ts'
 import { compare, scalar, toBool, toInt, toNumber, toStr } from './convert.ts'
 import { fail } from './errors.ts'

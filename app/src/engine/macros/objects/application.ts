@@ -145,7 +145,9 @@ const iterative = (field: 'max' | 'change'): Member<XApplication> => ({
   },
 })
 
-/** How numbers and dates are written here, by the numbers that International is asked with: xlListSeparator and others. */
+/**
+ * How numbers and dates are written here, by the numbers that International is asked with: xlListSeparator and others.
+ */
 const HABITS: ReadonlyMap<number, MacroValue> = new Map<number, MacroValue>([
   [1, 1],
   [2, 1],

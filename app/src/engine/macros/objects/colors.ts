@@ -19,7 +19,9 @@ export function bgr(color: string | null | undefined): number {
   const [red, green, blue] = hex(color)
   return red + green * 256 + blue * 65536
 }
-/** A colour that the system chooses, by its place in the system's list. Macros write it &H80000005, which is negative. */
+/**
+ * A colour that the system chooses, by its place in the system's list. Macros write it &H80000005, which is negative.
+ */
 export const systemColor = (place: number): number => place - 0x80000000
 const SYSTEM: ReadonlyMap<number, string> = new Map([
   [5, '#ffffff'],

@@ -50,7 +50,10 @@ function elementOf(value: MacroValue, rt: Runtime): CellValue {
   return 0
 }
 
-/** The rows of an array; a list of lists as long as each other holds one in each, as Transpose(Transpose(list)) counts on. */
+/**
+ * The rows of an array; a list of lists as long as each other holds one in each, as
+ * Transpose(Transpose(list)) counts on.
+ */
 function rowsOf(array: VArray): readonly (readonly MacroValue[])[] {
   const lists = array.dims === 1 ? array.data.filter(element => element instanceof VArray) : []
   const isTable = lists.length > 0 && lists.length === array.data.length

@@ -49,9 +49,9 @@ class Unreached extends XListOf {
 }
 
 /**
- * Things that a workbook may hold and that macros can't work with yet. Where there are none, macros get an empty list: a
- * loop over it is fine. Otherwise asking for them is refused, so that no macro believes that it did something with them.
- * `names` says which there are; true stands for some without names.
+ * Things that a workbook may hold and that macros can't work with yet. Where there are none, macros get an empty list:
+ * a loop over it is fine. Otherwise asking for them is refused, so that no macro believes that it did something with
+ * them. `names` says which there are; true stands for some without names.
  */
 export const unreached = <T>(
   owner: string,

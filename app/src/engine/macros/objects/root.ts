@@ -42,7 +42,10 @@ export class ExcelOM {
   readonly app: XApplication
   /** Something changed since the last recalculation. */
   private calcPending = false
-  /** All formulas wait to be computed, each when it is read: rows, columns or cells moved, and nothing was written since. */
+  /**
+   * All formulas wait to be computed, each when it is read: rows, columns or cells moved, and nothing was written
+   * since.
+   */
   private allWait = false
   clip: MacroClip | null = null
   /** Nothing was written since something was copied: inserted cells then bring what was. */
@@ -94,8 +97,8 @@ export class ExcelOM {
     this.selectedShape = null
   }
   /**
-   * Call it after each run, whether it failed or not: brings results up to date. Raises an error of the macro, after all
-   * else is done, when something that the macro wrote doesn't get into its file.
+   * Call it after each run, whether it failed or not: brings results up to date. Raises an error of the macro, after
+   * all else is done, when something that the macro wrote doesn't get into its file.
    */
   endRun(): void {
     this.settle()

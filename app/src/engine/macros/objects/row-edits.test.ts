@@ -1,4 +1,5 @@
-// Rows that macros delete and insert in loops are edited together later; what the macro reads meanwhile must not show it.
+// Rows that macros delete and insert in loops are edited together later; what the macro reads meanwhile must not show
+// it.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { noteShifts } from '../../workbook/structure.ts'

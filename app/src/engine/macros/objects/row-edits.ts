@@ -1,6 +1,7 @@
-// Macros go through lists and delete or insert rows one by one: For i = last To 1 Step -1 … Rows(i).Delete. Each time
-// every cell below moves, so such edits are collected and made together, as soon as the macro does anything for which it
-// matters. Until then the macro counts the rows as if they were made, and single values are read where they still stand.
+// Macros go through lists and delete or insert rows one by one: For i = last To 1 Step -1 … Rows(i).Delete.
+// Each time every cell below moves, so such edits are collected and made together, as soon as the macro does
+// anything for which it matters. Until then the macro counts the rows as if they were made, and single values
+// are read where they still stand.
 import { MAX_ROWS } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -11,7 +12,9 @@ const FEW = 100
 
 const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/))
 
-/** Members that only say which cells are meant, or know about collected edits. The name of a default member is empty. */
+/**
+ * Members that only say which cells are meant, or know about collected edits. The name of a default member is empty.
+ */
 const HARMLESS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
   [
     'Range',

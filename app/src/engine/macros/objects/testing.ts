@@ -19,7 +19,9 @@ export interface MacroBook {
   readonly told: string[]
   /** The value of a cell of the first sheet, by its address. */
   at(address: string): CellValue
-  /** Runs lines of code as a procedure of a standard module, and returns what they print; "?" is short for Debug.Print. */
+  /**
+   * Runs lines of code as a procedure of a standard module, and returns what they print; "?" is short for Debug.Print.
+   */
   run(code: string): string[]
 }
 

@@ -23,7 +23,9 @@ const functionName = (member: string): string => member.toUpperCase().replaceAll
 /** Whether a member's name is that of a worksheet function. */
 export const isWorksheetFunction = (member: string): boolean => FUNCS.has(functionName(member))
 
-/** The arguments as a formula has them; a range of several areas is as many arguments where a function takes any number. */
+/**
+ * The arguments as a formula has them; a range of several areas is as many arguments where a function takes any number.
+ */
 function nodesOf(name: string, args: MacroArgs, rt: Runtime): Node[] | null {
   const { min = 0, max = Number.POSITIVE_INFINITY } = FUNCS.get(name) ?? {}
   const takesMany = max > 30

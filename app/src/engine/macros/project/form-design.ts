@@ -380,8 +380,8 @@ const pixels = (twips: string | undefined): number | undefined => {
 const LARGEST_SCALE = 4
 
 /**
- * Pixels of a side of the form. Its text counts in units of the screen on which it was made, so its properties count; some
- * writers leave a size there that means nothing.
+ * Pixels of a side of the form. Its text counts in units of the screen on which it was made, so its properties count;
+ * some writers leave a size there that means nothing.
  */
 function lengthOf(saved: number | undefined, described: number | undefined): number | undefined {
   const own = saved === undefined ? undefined : px(saved)

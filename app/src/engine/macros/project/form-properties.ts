@@ -1,5 +1,5 @@
-// The saved properties of forms and their controls. A mask tells which properties follow; each lies at a multiple of its
-// own size, and texts and sizes come in a second part behind the others.
+// The saved properties of forms and their controls. A mask tells which properties follow; each lies at a multiple of
+// its own size, and texts and sizes come in a second part behind the others.
 import { viewOf } from '../../core/bytes.ts'
 import { colorFrom } from '../../core/colors.ts'
 import { decodeText } from './code-pages.ts'

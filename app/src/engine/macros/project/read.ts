@@ -1,5 +1,5 @@
-// Reads a macro project: the texts of its modules, what kind each is, and the designs of its forms. Compiled code in the
-// file is never looked at.
+// Reads a macro project: the texts of its modules, what kind each is, and the designs of its forms. Compiled code
+// in the file is never looked at.
 
 import { type CfbNode, cfbFind, readCfbTree } from '../../core/compound-file.ts'
 import { isSameName } from '../../core/index.ts'

@@ -57,8 +57,8 @@ function writtenModule(module: MacroModule, hasDesign: boolean): MacroModule {
 }
 
 /**
- * The compound file of a project. `raw` is the one that it was read from, if there is one. `onLoss` gets a sentence when
- * characters are lost.
+ * The compound file of a project. `raw` is the one that it was read from, if there is one. `onLoss` gets a
+ * sentence when characters are lost.
  */
 export function writeVbaProject(
   project: MacroProject,

@@ -1,5 +1,5 @@
-// Lookups that find another entry than the one that is meant, or none: in lists that aren't sorted, that have an entry twice,
-// or have it with other blanks or as a text.
+// Lookups that find another entry than the one that is meant, or none: in lists that aren't sorted, that have an entry
+// twice, or have it with other blanks or as a text.
 import { addr, compareValues, isSameText, MAX_ROWS, numberOfText } from '../../core/index.ts'
 import { CellContext, deref1, evaluate } from '../../evaluate/index.ts'
 import { formatValue } from '../../format/index.ts'
@@ -43,7 +43,10 @@ const isBeyondAll = (node: Node | undefined): boolean =>
   (node?.t === 'fn' && node.name === 'REPT') ||
   (node?.t === 'bin' && node.op === '+' && node.a.t === 'fn' && node.a.name === 'MAX')
 
-/** Whether the entries of a list rise. Headings are passed over: texts among numbers, and the first text of a whole column. */
+/**
+ * Whether the entries of a list rise. Headings are passed over: texts among numbers, and the first text of a whole
+ * column.
+ */
 function areSorted({ sheet, ...rect }: SheetRect): boolean {
   const values: CellValue[] = []
   sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, value => {
@@ -85,8 +88,8 @@ function readsAs(a: string | number, b: CellValue): b is string | number {
 }
 
 /**
- * Says of the first entry that reads like a key why lookups don't take it for that; null when there is none, or they find
- * the key itself.
+ * Says of the first entry that reads like a key why lookups don't take it for that; null when there is
+ * none, or they find the key itself.
  */
 function nearMiss({ sheet, ...entries }: SheetRect, key: string | number): string | null {
   let near: string | null = null

@@ -1,5 +1,5 @@
-// What an entry has become in its cell where something else may have been meant: a date, a number, a share, or data that a
-// query will replace.
+// What an entry has become in its cell where something else may have been meant: a date, a number, a share, or
+// data that a query will replace.
 import { CODE, isSameName, numberOfText } from '../../core/index.ts'
 import { queryOfTable } from '../../data/query/references.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../format/index.ts'

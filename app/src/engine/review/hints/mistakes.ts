@@ -1,5 +1,5 @@
-// Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a list
-// that moved along with a copy. And those without a result, because nobody defined one of their words.
+// Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a
+// list that moved along with a copy. And those without a result, because nobody defined one of their words.
 import {
   addr,
   isYear,
@@ -163,8 +163,8 @@ function copiesAbove({ sheet, r, c }: Cell): number {
 }
 
 /**
- * Says that a formula that was filled down to a cell has taken a whole list along, so that the copies miss its first rows;
- * null for all others.
+ * Says that a formula that was filled down to a cell has taken a whole list along, so that the copies miss its
+ * first rows; null for all others.
  */
 export function movedList(cell: Cell): TypingHint | null {
   const { f } = cell

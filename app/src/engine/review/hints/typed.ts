@@ -1,5 +1,5 @@
-// How to type what stayed a text, has no result, or may have been read in another way than it was meant: amounts and days
-// as other countries write them.
+// How to type what stayed a text, has no result, or may have been read in another way than it was meant: amounts and
+// days as other countries write them.
 import { numberOfText, parseDate, parseInput } from '../../core/index.ts'
 import { withPoint } from '../../core/text-signs.ts'
 import { parse, someNode, spansSheets } from '../../parser/index.ts'
@@ -22,7 +22,9 @@ const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s.,][^\d\
 /** Whole amounts end in a dash where many people live: 980.- */
 const DASHED = /[.,][-–—]{1,2}$/
 
-/** The number beside the name of a currency, or a dash for its cents, that aren't read as a part of it; null for others. */
+/**
+ * The number beside the name of a currency, or a dash for its cents, that aren't read as a part of it; null for others.
+ */
 function amountIn(text: string): string | null {
   if (DASHED.test(text)) {
     const whole = text.replace(DASHED, '')
@@ -49,7 +51,9 @@ export function smallWithComma(text: string): TypingHint | null {
   return { kind: 'smallWithComma', text: hint }
 }
 
-/** Prices have no three decimals, except for those of fuel and the like; many countries part their thousands by points. */
+/**
+ * Prices have no three decimals, except for those of fuel and the like; many countries part their thousands by points.
+ */
 const POINTED_AMOUNT = /^(?:\p{Sc}\s?[1-9]\d{0,2}\.\d{3}|[1-9]\d{0,2}\.\d{3}\s?\p{Sc})$/u
 
 /** Says what 1.250 € was taken for; null for all others. */

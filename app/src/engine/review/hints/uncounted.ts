@@ -20,7 +20,9 @@ const ADDING: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'PROD
 /** What SUBTOTAL calls counting. */
 const COUNTING: ReadonlySet<unknown> = new Set([2, 3, 102, 103])
 
-/** Functions that do so with one of their arguments, the others being conditions; SUMIF with its third, if it has one. */
+/**
+ * Functions that do so with one of their arguments, the others being conditions; SUMIF with its third, if it has one.
+ */
 const UNDER_CONDITIONS: ReadonlyMap<string, number> = new Map([
   ['SUMIFS', 0],
   ['AVERAGEIFS', 0],
@@ -39,7 +41,10 @@ function addedArgs(node: Node): Node[] {
   return ADDING.has(node.name) && !counts ? node.args : []
 }
 
-/** The cells in which a formula needs numbers: all of them where a text makes an error of it, else those that it adds up. */
+/**
+ * The cells in which a formula needs numbers: all of them where a text makes an error of it, else those that it adds
+ * up.
+ */
 function areasOfNumbers(cell: Cell): SheetRect[] {
   const value = cell.sheet.getValue(cell.r, cell.c)
   if (!isErr(value)) return countedAreas(cell)
@@ -85,7 +90,10 @@ function unitHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = add
   return hintOf(`"${String(value)}" in ${where}`, mend)
 }
 
-/** Names the first amount with a unit among the cells that a formula adds up or calculates with, or that its error comes from. */
+/**
+ * Names the first amount with a unit among the cells that a formula adds up or calculates with, or that its error comes
+ * from.
+ */
 export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
   let hint: TypingHint | null = null
   let failing: Cell | undefined
@@ -121,7 +129,9 @@ function countedAreas(cell: Cell): SheetRect[] {
   return areas
 }
 
-/** Says what becomes of a number that is a text, and how to mend it: a cell with a formula has no other text to split. */
+/**
+ * Says what becomes of a number that is a text, and how to mend it: a cell with a formula has no other text to split.
+ */
 export function asTextHint(what: string, becomes = 'sums leave out', formula: Node | null = null): TypingHint {
   const mend = formula
     ? `To make a number of it, write ${print({ t: 'fn', name: 'VALUE', args: [formula] })} there.`
@@ -155,7 +165,10 @@ function numberHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = a
   return { ...hint, kind: numberAsTextKind(sheet, c) }
 }
 
-/** Says that a value, which stands on any sheet, is an amount that sums leave out because it is a text; null for all others. */
+/**
+ * Says that a value, which stands on any sheet, is an amount that sums leave out because it is a text; null for all
+ * others.
+ */
 export function uncountedValue(value: CellValue, sheet: Sheet, at: CellPos): TypingHint | null {
   const where = `${quoteSheet(sheet.name)}!${addr(at.r, at.c)}`
   return numberHint(value, sheet, at, where) ?? unitHint(value, sheet, at, where)

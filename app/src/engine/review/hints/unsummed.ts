@@ -1,5 +1,5 @@
-// Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total, and
-// what stands between two totals.
+// Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total,
+// and what stands between two totals.
 import { colToName } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isSum, repeats, TOTALS } from '../../edit/totals.ts'
@@ -11,7 +11,9 @@ import type { Sheet } from '../../workbook/sheet.ts'
 /** Rows at the top of written cells that are looked at: headings may stand above the first record. */
 const TOP_ROWS = 3
 
-/** The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null. */
+/**
+ * The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null.
+ */
 function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
   let end: number | null = null
   // COUNT(B2:C2)=2 only asks whether there is something to calculate.
@@ -51,8 +53,8 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
 const TO_TOTAL = 3
 
 /**
- * Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither; or that
- * something is taken off between the parts of a total, which goes on without it.
+ * Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither; or
+ * that something is taken off between the parts of a total, which goes on without it.
  */
 function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
   const value = sheet.getValue(r, c)

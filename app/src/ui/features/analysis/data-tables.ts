@@ -1,5 +1,5 @@
-// Data tables fill themselves again: once the window is idle after a change, and before the workbook is saved or printed.
-// None of it is an undo step.
+// Data tables fill themselves again: once the window is idle after a change, and before the workbook is saved or
+// printed. None of it is an undo step.
 import { fillDataTable, followDataTables, refreshDataTables } from '../../../engine/analysis/what-if/data-tables.ts'
 import type { DataTable } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -27,7 +27,9 @@ const operations = {
   refreshDataTables(this: App): boolean {
     return refreshDataTables(this.wb)
   },
-  /** Fills the data tables that no longer show what their formulas give, except for those that take longer than allowed. */
+  /**
+   * Fills the data tables that no longer show what their formulas give, except for those that take longer than allowed.
+   */
   followDataTables(this: App, longest?: number): void {
     const { wb } = this
     if (wb.batchDepth > 0 || wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return

@@ -53,7 +53,10 @@ function paintPreview({ ctx }: Grid, { x, y, w, h }: Box): void {
   ctx.restore()
 }
 
-/** Moves a chart, or pulls one of its handles when `handle` is not -1. All counts in pixels of the sheet, which may scroll meanwhile. */
+/**
+ * Moves a chart, or pulls one of its handles when `handle` is not -1. All counts in pixels of the
+ * sheet, which may scroll meanwhile.
+ */
 export function chartDrag(app: App, chart: Chart, handle: number, pressed: Point): ChartDrag {
   const start = chartAbs(app.sheet, chart)
   const from = sheetPoint(app.grid, pressed)

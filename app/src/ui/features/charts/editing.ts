@@ -53,7 +53,10 @@ const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
 
 const isOnlyOneCell = (app: App): boolean => app.sel.ranges.length === 1 && isOneCell(app)
 
-/** The blocks of cells that a new chart shows: the selected ones, or what lies around a single one. None without numbers. */
+/**
+ * The blocks of cells that a new chart shows: the selected ones, or what lies around a single one. None without
+ * numbers.
+ */
 function chosenCells(app: App, type?: ChartType): Rect[] {
   const { ranges, active } = app.sel
   const chosen = isOnlyOneCell(app)

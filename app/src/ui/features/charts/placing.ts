@@ -1,5 +1,5 @@
-// Where new charts, maps and the like go on the sheet that a person sees: all of them ask here for a free place beside their
-// cells, and have the window go there.
+// Where new charts, maps and the like go on the sheet that a person sees: all of them ask here for a free place beside
+// their cells, and have the window go there.
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import { placeBeside, type Surroundings } from '../../../engine/drawing/placing.ts'
 import { pageSizeOf } from '../../../engine/pages/paper.ts'
@@ -34,8 +34,8 @@ function pageOf(sheet: Sheet): Surroundings['page'] {
 
 export const placing = {
   /**
-   * The place of a new drawing of a size that is about some cells; null for none. The window goes to another sheet afterwards.
-   * It is printed whole on a page of the sheet, or on one that is given.
+   * The place of a new drawing of a size that is about some cells; null for none. The window goes to another sheet
+   * afterwards. It is printed whole on a page of the sheet, or on one that is given.
    */
   placeBeside(this: App, cells: Rect | null, w: number, h: number, on?: Sheet, page?: Surroundings['page']): Anchor {
     const sheet = on ?? this.sheet

@@ -1,4 +1,5 @@
-// Typing into the selected title of a chart: a field lies over the title until Enter or a press elsewhere keeps the text.
+// Typing into the selected title of a chart: a field lies over the title until Enter or a press elsewhere keeps the
+// text.
 import type { Part, TextMark } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'

@@ -1,5 +1,5 @@
-// What was copied in a window. It is found again after rows, columns or cells moved; once something else was written over
-// it, it is pasted as it was.
+// What was copied in a window. It is found again after rows, columns or cells moved; once something else was written
+// over it, it is pasted as it was.
 import { KEY } from '../../../engine/core/index.ts'
 import { areaOf, holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import type { Picked } from '../../../engine/edit/blocks/index.ts'
@@ -62,8 +62,8 @@ function contentsIn(saved: SavedCells, range: Rect): Map<number, unknown> {
 }
 
 /**
- * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected, or that
- * became values by pasting them where they are, are pasted as they are now.
+ * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected, or
+ * that became values by pasting them where they are, are pasted as they are now.
  */
 function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void {
   if (!clip) return

@@ -50,8 +50,8 @@ const field = (text: string): string => (/[\t\n"]/.test(text) ? inQuotes(text) :
 const MOST_FORMATTED = 300_000
 
 /**
- * Each cell of smaller areas says its format by itself, since mail programs drop style sheets. Larger ones go into other
- * spreadsheets, which read these.
+ * Each cell of smaller areas says its format by itself, since mail programs drop style sheets. Larger ones go into
+ * other spreadsheets, which read these.
  */
 const MOST_INLINE = 20_000
 
@@ -182,8 +182,8 @@ class Lines {
 const ROWS_A_STEP = 20
 
 /**
- * The displayed values of a rectangle: of its picked rows and columns, or without the rows that a filter hides. Pauses tell
- * the share that is done; the cells must stay as they are until the end.
+ * The displayed values of a rectangle: of its picked rows and columns, or without the rows that a filter hides. Pauses
+ * tell the share that is done; the cells must stay as they are until the end.
  */
 export function* copying(
   app: App,

@@ -297,8 +297,8 @@ function dice(seed: number): (sides: number) => number {
 /** Where a cell is expected, by the number of its sheet. */
 type Cell = readonly [uid: number, r: number, c: number]
 /**
- * The plain model: for each sheet and kind the cell that it means. `move` says where a cell of a sheet goes; references that
- * only know their own sheet don't go to another one.
+ * The plain model: for each sheet and kind the cell that it means. `move` says where a cell of a sheet goes; references
+ * that only know their own sheet don't go to another one.
  */
 class Expected {
   cells: Map<string, Cell>

@@ -1,6 +1,6 @@
-// Copy, cut and paste. Copied cells are remembered in the window and put on the system's clipboard at the same time. As long
-// as they are still there, pasting brings formulas, formats and notes along, in other windows of the program, too; otherwise
-// another program has copied something since, and that is pasted.
+// Copy, cut and paste. Copied cells are remembered in the window and put on the system's clipboard at the same time. As
+// long as they are still there, pasting brings formulas, formats and notes along, in other windows of the program, too;
+// otherwise another program has copied something since, and that is pasted.
 import { areaOf, sameRect } from '../../../engine/core/rects.ts'
 import {
   type Block,
@@ -110,8 +110,8 @@ async function coveredIfLong<T>(app: App, reading: Promise<T>): Promise<T> {
 }
 
 /**
- * Pastes at the place where it was asked for. The mouse may have gone elsewhere while the clipboard was read: what it selected
- * stays selected then.
+ * Pastes at the place where it was asked for. The mouse may have gone elsewhere while the clipboard was read: what
+ * it selected stays selected then.
  */
 async function whereAsked<T>(app: App, place: SelectionSnapshot, paste: () => Promise<T>): Promise<T> {
   const now = app.selSnapshot()
@@ -125,8 +125,8 @@ async function whereAsked<T>(app: App, place: SelectionSnapshot, paste: () => Pr
 }
 
 /**
- * Who copies a whole column and goes on to another one with the arrow keys means all of that: the active cell is the first one
- * that scrolls, such as the one below frozen headings. Rows likewise.
+ * Who copies a whole column and goes on to another one with the arrow keys means all of that: the active cell is the
+ * first one that scrolls, such as the one below frozen headings. Rows likewise.
  */
 function goToStart(app: App, { uid, at, areRows, areCols }: ClipRecord): void {
   const { r1: r, c1: c, r2, c2 } = app.range

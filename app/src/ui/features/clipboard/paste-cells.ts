@@ -66,7 +66,9 @@ const countTrials = ({ sheets }: Workbook): number => sheets.reduce((sum, { data
 const TRIALS_END =
   'A data table needs its input cells on its own sheet. It has ended: its results stay as they are. To keep it, undo.'
 
-/** Moves what was cut to the active cell: only what shows, into the rows that show. Whole columns are moved as they are. */
+/**
+ * Moves what was cut to the active cell: only what shows, into the rows that show. Whole columns are moved as they are.
+ */
 export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { sheet } = app
   // Who selected upward has the active cell at the other end.
@@ -139,8 +141,8 @@ interface Arriving {
 }
 
 /**
- * Pastes what was copied at the current range into the rows that show, again and again where it is larger. The source may
- * be the sheet of a copy from another window.
+ * Pastes what was copied at the current range into the rows that show, again and again where it is larger. The source
+ * may be the sheet of a copy from another window.
  */
 export function pasteCopy(
   app: App,

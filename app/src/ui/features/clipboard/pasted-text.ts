@@ -40,8 +40,8 @@ function isLongFormula(text: string): boolean {
 }
 
 /**
- * A text as people type it: with whole letters, and no soft hyphens. Web pages tell where a long word may be divided: it
- * looks the same, but no lookup would find it.
+ * A text as people type it: with whole letters, and no soft hyphens. Web pages tell where a long word may be divided:
+ * it looks the same, but no lookup would find it.
  */
 const asTyped = (text: string): string => withWholeLetters(text.replaceAll('\u00ad', ''))
 
@@ -62,8 +62,8 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
 }
 
 /**
- * The column for each field of some rows, from a cell on. Where columns are merged alike in all rows, fields go into those
- * that show; blank rows below such a list go on with it. Null when the merged areas are in the way.
+ * The column for each field of some rows, from a cell on. Where columns are merged alike in all rows, fields go into
+ * those that show; blank rows below such a list go on with it. Null when the merged areas are in the way.
  */
 function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: ShownRows): number[] | null {
   const count = fields.reduce((most, record) => Math.max(most, record.length), 1)

@@ -1,6 +1,7 @@
-// The system's clipboard as a window uses it. What is copied here begins with a mark of its own there: as long as that stands,
-// pasting brings the cells and drawings themselves, and nothing is read back. Other windows of the program get them packed as
-// a small workbook, other programs as text, table or picture. Of many cells these follow while the person goes on.
+// The system's clipboard as a window uses it. What is copied here begins with a mark of its own there: as long as
+// that stands, pasting brings the cells and drawings themselves, and nothing is read back. Other windows of the
+// program get them packed as a small workbook, other programs as text, table or picture. Of many cells these
+// follow while the person goes on.
 import type { ClipContent } from '../../../../bridge.ts'
 import { areaOf, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { pause, utf8Bytes, utf8Text } from '../../../engine/core/platform.ts'
@@ -95,7 +96,10 @@ const state: {
 const operations = {
   ...state,
 
-  /** Keeps copied cells as they are now. The function that it returns puts them on the clipboard, and fails when it can't. */
+  /**
+   * Keeps copied cells as they are now. The function that it returns puts them on the
+   * clipboard, and fails when it can't.
+   */
   keepCells(this: App, block: Block, cells: CopiedCells): () => Promise<void> {
     const { sheet, range, picked, areRows, areCols, cut = false } = cells
     const { stamp } = sheet
@@ -160,7 +164,10 @@ const operations = {
     await keysWaitFor(this.clipComplete).catch(() => {})
     return keysWaitFor(this.api.clipRead()).catch(() => ({}))
   },
-  /** What is on the clipboard; `isWanted` when something is kept here that was copied in this window: that isn't read back. */
+  /**
+   * What is on the clipboard; `isWanted` when something is kept here that was copied in this window: that isn't read
+   * back.
+   */
   async clipboardNow(this: App, isWanted: boolean): Promise<OnClipboard> {
     await keysWaitFor(this.clipWritten).catch(() => {})
     const { copyText } = this

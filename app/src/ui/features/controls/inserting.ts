@@ -20,7 +20,9 @@ const WITH_CAPTION: ReadonlySet<string> = new Set(
   'checkbox option group label optionbutton togglebutton commandbutton'.split(' '),
 )
 
-/** The record of a new control, named after its kind and how many of it there are; procedures need names of their own. */
+/**
+ * The record of a new control, named after its kind and how many of it there are; procedures need names of their own.
+ */
 function newControl(app: App, type: string, activeX: boolean, kind: ControlKind): ControlObject {
   const controls = objectsOf(app.sheet).filter(isControlObject)
   const names = new Set(controls.map(({ name }) => name?.toLowerCase()))

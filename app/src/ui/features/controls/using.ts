@@ -1,4 +1,5 @@
-// Using controls on a sheet: what a press does, the value that it writes, and the macro or event procedure that follows.
+// Using controls on a sheet: what a press does, the value that it writes, and the macro or event procedure that
+// follows.
 import {
   behaves,
   type ControlObject,

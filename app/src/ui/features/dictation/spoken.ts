@@ -63,7 +63,10 @@ export function spokenText(phrase: string): string {
     .trim()
 }
 
-/** A phrase as it goes on from the text before the caret: with a blank between them, or a capital at the start of a cell. */
+/**
+ * A phrase as it goes on from the text before the caret: with a blank between them, or a
+ * capital at the start of a cell.
+ */
 export function continued(before: string, text: string, isCell: boolean): string {
   if (before.trim() === '') return isCell ? text.replace(/^\p{L}/u, letter => letter.toUpperCase()) : text
   return /\s$/.test(before) || /^[.,?!:;)%]/.test(text) ? text : ` ${text}`

@@ -49,8 +49,8 @@ const operations = {
   ...state,
 
   /**
-   * A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. It lies on
-   * the active sheet unless another is given.
+   * A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. It lies
+   * on the active sheet unless another is given.
    */
   renderObjImage(this: App, o: Drawn, scale = 1, sheet?: Sheet): string | null {
     if (!(o.w >= 0 && o.h >= 0)) return null
@@ -82,7 +82,9 @@ const operations = {
     return ctx.canvas.toDataURL('image/png')
   },
 
-  /** A PNG of cells with all that lies on them, as the screen or as paper shows them; null when nothing is left of it. */
+  /**
+   * A PNG of cells with all that lies on them, as the screen or as paper shows them; null when nothing is left of it.
+   */
   captureRange(this: App, sheet: Sheet, range: Rect, options: { printed?: boolean } = {}): string | null {
     const { grid } = this
     const { canvas } = grid

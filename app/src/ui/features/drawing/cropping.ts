@@ -1,5 +1,6 @@
-// Cropping: the whole picture shows, dimmed where it is cut off, and black handles on the frame's corners and sides
-// move the cut. The picture stays in its place meanwhile. Arrow keys move the handle that was used last or chosen with Tab.
+// Cropping: the whole picture shows, dimmed where it is cut off, and black handles on the frame's
+// corners and sides move the cut. The picture stays in its place meanwhile. Arrow keys move the handle
+// that was used last or chosen with Tab.
 import type { DrawingObject, Drawn, PictureObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'

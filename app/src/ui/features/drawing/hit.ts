@@ -47,7 +47,9 @@ function membersAt(o: DrawingObject, box: Box, point: Point, scale: number): Dra
   const found = membersOf(o, box.w / scale, box.h / scale).findLast(own => hitsObject(own.o, own.box, at, 1))
   return found ? [...membersAt(found.o, found.box, at, 1), o] : [o]
 }
-/** An object that was hit at a point of the canvas; of a group first the members there, the innermost before the others. */
+/**
+ * An object that was hit at a point of the canvas; of a group first the members there, the innermost before the others.
+ */
 export const partsAt = (grid: Grid, o: DrawingObject, point: Point): DrawingObject[] =>
   membersAt(o, grid.chartRect(o), point, grid.z)
 

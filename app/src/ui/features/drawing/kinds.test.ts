@@ -1,4 +1,5 @@
-// A new kind of object needs no more than its row: here a gauge, whose needle turns with the wheel and jumps to a press.
+// A new kind of object needs no more than its row: here a gauge, whose needle turns with the wheel and jumps to a
+// press.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'

@@ -94,7 +94,9 @@ export interface Kind<O extends Drawn = Drawn> {
   menu?(app: App, o: O): MenuItems
   /** Opens its own dialog to format it, in the place of that for fill, line and effects. */
   format?(app: App, o: O): void
-  /** What the ribbon's tab for objects is called and offers while only this kind is selected; else it is that of shapes. */
+  /**
+   * What the ribbon's tab for objects is called and offers while only this kind is selected; else it is that of shapes.
+   */
   tab?: { label: string; groups: readonly RibbonGroup[] }
 }
 

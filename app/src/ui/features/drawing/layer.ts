@@ -113,8 +113,8 @@ const operations = {
   ...state,
 
   /**
-   * Paints charts and objects of the active sheet in the pane that is being painted. Of what lies on several pages, each shows
-   * its part, as on paper.
+   * Paints charts and objects of the active sheet in the pane that is being painted. Of what lies on several pages,
+   * each shows its part, as on paper.
    */
   drawDrawings(this: App, grid: Grid): void {
     const inPages = grid.layout?.pl === true && !grid.pane

@@ -75,8 +75,8 @@ const distanceTo = ({ x, y, w, h }: Box, at: Point): number =>
   Math.hypot(Math.max(x - at.x, 0, at.x - x - w), Math.max(y - at.y, 0, at.y - y - h))
 
 /**
- * The pane that positions at a point count in: the current one or, where the sheet is shown as pages, the cells of the nearest
- * page.
+ * The pane that positions at a point count in: the current one or, where the sheet is shown as pages,
+ * the cells of the nearest page.
  */
 export function paneFor(grid: Grid, point: Point): Pane | null {
   if (grid.pane || !grid.layout?.pl) return grid.pane

@@ -119,7 +119,10 @@ const operations = {
   /** The text of an object that is being edited. */
   ...state,
 
-  /** Starts to edit the text of a shape, where that may change, with the caret at its end or after a first typed character. */
+  /**
+   * Starts to edit the text of a shape, where that may change, with the caret at its end or
+   * after a first typed character.
+   */
   beginObjText(this: App, object: DrawingObject, options: { initial?: string } = {}): Typing | null {
     if (object.kind !== 'shape') return null
     const { initial } = options

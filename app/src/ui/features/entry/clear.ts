@@ -67,7 +67,10 @@ const operations = {
     }
     this.act('Clear Formats', this.selScope('formats'), clear, () => this.clearFormats())
   },
-  /** Empties the selected cells and takes their rules away; the sheet's own format stays. Fields of forms are only emptied. */
+  /**
+   * Empties the selected cells and takes their rules away; the sheet's own format stays. Fields of forms are only
+   * emptied.
+   */
   clearAll(this: App): void {
     const { sheet } = this
     if (keepsFormats(sheet)) {

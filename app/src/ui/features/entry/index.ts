@@ -258,8 +258,8 @@ const operations = {
     return totalsOf && { type: 'list', totalsOf }
   },
   /**
-   * Whether a text may be stored in a cell under a rule; the user is told what the rule says. One that the rule only warns
-   * of is stored when its user agrees.
+   * Whether a text may be stored in a cell under a rule; the user is told what the rule says. One that the rule only
+   * warns of is stored when its user agrees.
    */
   checkValidation(this: App, rule: EntryRule, text: string, home: CellAt, isAgreed = false): boolean {
     const { errorStyle = 'stop', errorMessage, errorTitle } = rule

@@ -28,8 +28,8 @@ function closeParentheses(formula: string): string {
 }
 
 /**
- * A formula with signs of Japanese input methods, and the quotes of printed texts, in ordinary ones; texts, sheet names and
- * Japanese names stay.
+ * A formula with signs of Japanese input methods, and the quotes of printed texts, in ordinary ones; texts, sheet
+ * names and Japanese names stay.
  */
 const inFormulaSigns = (formula: string): string =>
   formula.replace(/"[^"]*"|'[^']*'|[“”„][^“”„"]*[“”]|[\p{L}\p{M}\p{N}_.]+|./gsu, part => {

@@ -102,8 +102,8 @@ async function storeCopy(app: App, plain: boolean): Promise<boolean> {
 }
 
 /**
- * When a file was changed last that a copy of that time was made of, as far as its window can have known. A file that was
- * changed later holds what the window has never seen.
+ * When a file was changed last that a copy of that time was made of, as far as its window can have known. A file that
+ * was changed later holds what the window has never seen.
  */
 async function timeSeen({ api }: App, path: string, saved: number): Promise<number | null> {
   const mtime = (await api.stat(path))?.mtime

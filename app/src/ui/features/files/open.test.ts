@@ -198,7 +198,8 @@ test('a first window with several empty sheets takes the file that opens', async
 })
 
 test('a text file whose alphabet can only be guessed says so when the guess looks wrong', async () => {
-  // Valves in Greek, Russian and Japanese, and names from Poland and an old Mac, as their bytes read in the Western code page.
+  // Valves in Greek, Russian and Japanese, and names from Poland and an old Mac, as their bytes
+  // read in the Western code page.
   const cases: [content: string, isDoubtful: boolean][] = [
     ['âáëâßäá,valve', true],
     ['êëàïàí', true],

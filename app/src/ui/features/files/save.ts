@@ -88,8 +88,8 @@ function tell(wb: Workbook, notices: readonly Notice[]): void {
 }
 
 /**
- * Has a document that leaves its folder name the workbooks that it reads by their whole paths: beside its new place may be
- * another one with the same name.
+ * Has a document that leaves its folder name the workbooks that it reads by their whole paths: beside its new place may
+ * be another one with the same name.
  */
 export function keepLinks({ props }: Workbook, from: string | null, to: string | null): void {
   const folderOf = (path: string): string => path.slice(0, path.length - fileNameOf(path).length)
@@ -134,8 +134,8 @@ async function write(
 }
 
 /**
- * Whether the document may make its file again, which is gone: who renamed it has two then, and may go on with the older
- * one.
+ * Whether the document may make its file again, which is gone: who renamed it has two then, and may go on with the
+ * older one.
  */
 async function mayWriteAgain(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
   const gone = `"${fileNameOf(path)}" is no longer where it was: it may have been renamed, moved or deleted.`
@@ -269,7 +269,10 @@ async function asWorkbook({ api, dialogs }: App, path: string): Promise<string |
 
 const SHOWN = 'Only What Shows'
 
-/** Asks whether hidden rows and columns go into a new text file, which whoever gets it reads; null when the user gives up. */
+/**
+ * Asks whether hidden rows and columns go into a new text file, which whoever gets it reads; null when the user gives
+ * up.
+ */
 async function partFor({ sheet, dialogs }: App, path: string): Promise<FilePart | null> {
   if (!TEXT.test(path) || !hidesSome(sheet)) return 'all'
   const question = `Some rows or columns of "${sheet.name}" are hidden. In the file, everybody could read them.`

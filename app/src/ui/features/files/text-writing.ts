@@ -13,8 +13,8 @@ import { FileError } from './file-error.ts'
 const MANY = 200_000
 
 /**
- * The active sheet as delimited text, in the manner of the text that it came from, if any; `onlyShown` without hidden rows and
- * columns. Gives up with a `FileError` when the person does.
+ * The active sheet as delimited text, in the manner of the text that it came from, if any; `onlyShown` without hidden
+ * rows and columns. Gives up with a `FileError` when the person does.
  */
 export async function sheetText(
   app: App,

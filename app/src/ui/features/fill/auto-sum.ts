@@ -72,8 +72,8 @@ interface Total {
 const isBlank = (sheet: Sheet, area: Rect): boolean => sheet.iterValues(area).length === 0
 
 /**
- * The first column of the numbers that some rows have to the left of a blank column. Where a row has a gap, as a year has
- * months without a bill, the others say how far they go.
+ * The first column of the numbers that some rows have to the left of a blank column. Where a row has a gap, as a year
+ * has months without a bill, the others say how far they go.
  */
 function firstOfRows(sheet: Sheet, { r1, r2, c1 }: Rect): number {
   const isGap = (r: number, c: number): boolean => sheet.getValue(r, c) === null

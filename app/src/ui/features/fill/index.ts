@@ -131,8 +131,8 @@ const operations = {
   },
 
   /**
-   * Copies the first cells of the current range through the rest of it; a single row or column is copied into. False when
-   * refused.
+   * Copies the first cells of the current range through the rest of it; a single row or column is
+   * copied into. False when refused.
    */
   fillDir(this: App, direction: Direction): unknown {
     const { sheet } = this

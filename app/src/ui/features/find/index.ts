@@ -129,7 +129,9 @@ const operations = {
     const hits = holdingToReplace(this, { ...options, lookIn: 'formulas' })
     return hits.length - hits.filter(shows()).length
   },
-  /** Replaces in every cell that shows and holds the text, as one step, on all grouped sheets; gives how many changed. */
+  /**
+   * Replaces in every cell that shows and holds the text, as one step, on all grouped sheets; gives how many changed.
+   */
   replaceAll(this: App, options: FindOptions): number {
     const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
     const hits = holdingToReplace(this, inFormulas).filter(shows())

@@ -39,7 +39,9 @@ class Changes {
     this.change = change
   }
 
-  /** Formats a range of a sheet: whole columns as such, and else the rows that filters and folded groups leave in it. */
+  /**
+   * Formats a range of a sheet: whole columns as such, and else the rows that filters and folded groups leave in it.
+   */
   apply(sheet: Sheet, range: Rect): void {
     this.edges = new Set()
     const formatter = new Formatter(sheet, this.in(range))

@@ -49,8 +49,8 @@ const setText = (node: HTMLElement, text: string): void => {
 }
 
 /**
- * What a control starts with the mouse or a key, once the control before it has let the focus go. Whoever types on means
- * the field where its code leaves the focus: the keys wait for that, except for what the code asks.
+ * What a control starts with the mouse or a key, once the control before it has let the focus go. Whoever types on
+ * means the field where its code leaves the focus: the keys wait for that, except for what the code asks.
  */
 const press =
   (w: FormWindow, c: FormControlState, run: () => unknown): (() => void) =>

@@ -1,5 +1,5 @@
-// The window of a user form: its controls in their frames and pages, the order of the Tab key, the buttons that Enter and
-// Escape press, and the events of all that.
+// The window of a user form: its controls in their frames and pages, the order of the Tab key, the buttons that Enter
+// and Escape press, and the events of all that.
 import { isSameName } from '../../../engine/core/index.ts'
 import { XReturned } from '../../../engine/macros/objects/forms/returned.ts'
 import type { FormControlState } from '../../../engine/macros/objects/forms/state.ts'

@@ -30,7 +30,9 @@ interface Start {
   args?: readonly string[]
 }
 
-/** The selected numbers, and the cell below them or behind a single row that a total of all goes into: a blank last one. */
+/**
+ * The selected numbers, and the cell below them or behind a single row that a total of all goes into: a blank last one.
+ */
 function totalOf(sheet: Sheet, range: Rect): { cell: CellPos; numbers: Rect } {
   const { r1, c1, r2, c2 } = range
   const isRow = r1 === r2
@@ -132,8 +134,8 @@ function boxesFor(
 
 const operations = {
   /**
-   * Asks for the arguments of a function and stores the formula, or completes the one that is edited. With a call of the
-   * active cell's formula it changes that one.
+   * Asks for the arguments of a function and stores the formula, or completes the one that is edited. With a call of
+   * the active cell's formula it changes that one.
    */
   async functionArgs(this: Dialogs, name: string, own?: TypedCall): Promise<void> {
     const { app } = this

@@ -134,8 +134,8 @@ const operations = {
     return readersOf(sheet, r, c)
   },
   /**
-   * Adds arrows to the active cell from what it reads, or from it to its readers; called again, those of the next level.
-   * Without a kind all arrows go.
+   * Adds arrows to the active cell from what it reads, or from it to its readers; called again, those of the next
+   * level. Without a kind all arrows go.
    */
   traceArrows(this: App, kind?: Traced): void {
     if (!kind) {

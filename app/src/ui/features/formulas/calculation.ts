@@ -32,7 +32,9 @@ const operations = {
     this.version++
     this.refreshUI()
   },
-  /** Computes what an entry has left for later, while the window paints and takes further keys; ends when all is there. */
+  /**
+   * Computes what an entry has left for later, while the window paints and takes further keys; ends when all is there.
+   */
   computeRest(this: App): Promise<void> {
     const { wb } = this
     const { circular } = wb

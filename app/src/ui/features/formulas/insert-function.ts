@@ -52,7 +52,9 @@ function rankOf({ name, desc }: { name: string; desc: string }, word: string): n
   return isAmong(desc) ? 3 : null
 }
 
-/** Names of the functions that fit a text, best first: those that fit most of its words, by their names before others. */
+/**
+ * Names of the functions that fit a text, best first: those that fit most of its words, by their names before others.
+ */
 export function functionsWith(text: string): string[] {
   const typed = text.toLowerCase().match(/[\p{L}\p{N}.]+/gu) ?? []
   const telling = typed.filter(word => !FILLERS.has(word))

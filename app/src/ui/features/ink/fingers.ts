@@ -1,4 +1,5 @@
-// Fingers on a touch screen: they draw while a tool is on, and scroll the sheet else. A tap is a click, as the browser has it.
+// Fingers on a touch screen: they draw while a tool is on, and scroll the sheet else. A tap is
+// a click, as the browser has it.
 import type { App } from '../../app.ts'
 import { COL_TURN, ROW_TURN } from '../../sheet/grid/scroll.ts'
 

@@ -1,5 +1,5 @@
-// The tools of the Draw tab: which one the mouse draws with, and the ruler. A press on the cells goes to the current tool
-// before the charts and objects see it.
+// The tools of the Draw tab: which one the mouse draws with, and the ruler. A press on the cells goes to the current
+// tool before the charts and objects see it.
 import type { InkStroke } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'

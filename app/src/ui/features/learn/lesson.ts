@@ -15,7 +15,9 @@ export interface LessonStep {
    * it is only read.
    */
   done?: (app: App) => boolean
-  /** Number of the earlier step whose result this one builds on, from 1: the lesson goes back there when that is gone. */
+  /**
+   * Number of the earlier step whose result this one builds on, from 1: the lesson goes back there when that is gone.
+   */
   needs?: number
   /** Puts the window in order when the step begins. */
   start?: (app: App) => void

@@ -1,5 +1,6 @@
-// Lists as people make them, at random, through every command that works on lists: no record is torn apart, no heading or
-// total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and RECORDS try more and longer ones.
+// Lists as people make them, at random, through every command that works on lists: no record is torn apart, no
+// heading or total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and
+// RECORDS try more and longer ones.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { CellValue } from '../../../engine/types.ts'
@@ -17,7 +18,10 @@ function randomFrom(seed: number): () => number {
 
 const TOWNS = ['Rome', 'Oslo', 'Gent', 'Cork', 'Ulm']
 
-/** Columns: a name, a town, an amount, twice that amount, perhaps a description over two columns, and a balance or results. */
+/**
+ * Columns: a name, a town, an amount, twice that amount, perhaps a description over two
+ * columns, and a balance or results.
+ */
 interface RandomList {
   app: App
   /** The first and the last record. */
@@ -77,7 +81,10 @@ function randomList(random: () => number, count: number): RandomList {
 const valuesOf = ({ sheet }: App, r: number, c1: number, c2: number): CellValue[] =>
   Array.from({ length: c2 - c1 + 1 }, (_, i) => sheet.getValue(r, c1 + i))
 
-/** Everything on the sheet, as undo has to bring it back: where it is scrolled, and in what order cells came, is left out. */
+/**
+ * Everything on the sheet, as undo has to bring it back: where it is scrolled, and in what
+ * order cells came, is left out.
+ */
 function stateOf({ wb }: App): string[] {
   const { cells, view: _, ...others } = wb.serialize().sheets[0]!
   return [

@@ -1,5 +1,5 @@
-// The boxes through which macros speak to their user: messages with buttons, and questions for a text. The Pause key asks
-// a macro to stop that shows one box after the other.
+// The boxes through which macros speak to their user: messages with buttons, and questions for a text. The Pause key
+// asks a macro to stop that shows one box after the other.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type DialogButton, inp, labelOf, type ModalHandle, stack } from '../../widgets/dialogs.ts'

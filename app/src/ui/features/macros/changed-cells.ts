@@ -1,5 +1,5 @@
-// Which cells a step changed. Most steps say so themselves; of the others, what was there before is compared with what is
-// there now.
+// Which cells a step changed. Most steps say so themselves; of the others, what was there before is
+// compared with what is there now.
 import { KC, KEY, KR } from '../../../engine/core/index.ts'
 import { type CellGroup, eachSaved, type SavedCells } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'

@@ -1,5 +1,5 @@
-// What happens in the window runs the event procedures of the workbook: selecting, changing cells, showing another sheet,
-// saving, closing. The window asks only while a workbook with event procedures shows.
+// What happens in the window runs the event procedures of the workbook: selecting, changing cells, showing another
+// sheet, saving, closing. The window asks only while a workbook with event procedures shows.
 import {
   type EventNames,
   type Handler,

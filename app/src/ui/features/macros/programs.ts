@@ -1,5 +1,5 @@
-// The macro projects that a window can run: the workbook's, and the user's own, which every window has. Each is compiled
-// once for every state of its modules, and keeps its variables for as long.
+// The macro projects that a window can run: the workbook's, and the user's own, which every window has. Each is
+// compiled once for every state of its modules, and keeps its variables for as long.
 import { addModule, mergeModules, moduleForCode, shortcutsOf } from '../../../engine/macros/code/index.ts'
 import { VbaProgram } from '../../../engine/macros/language/index.ts'
 import type { ExcelOM } from '../../../engine/macros/objects/index.ts'

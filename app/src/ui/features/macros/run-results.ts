@@ -56,9 +56,9 @@ function watchShifts(): () => boolean {
 }
 
 /**
- * Call it before macro code runs; what it returns makes what the code changed one step. Code that runs `aside`, such as for
- * selecting or saving, has no step of its own: its user would undo that first, again and again. Only when it moved cells
- * does it need one, because the steps before it name places.
+ * Call it before macro code runs; what it returns makes what the code changed one step. Code that runs `aside`, such as
+ * for selecting or saving, has no step of its own: its user would undo that first, again and again. Only when it moved
+ * cells does it need one, because the steps before it name places.
  */
 export function noteRun(app: App, aside = false): () => void {
   const { undo, wb } = app

@@ -1,5 +1,5 @@
-// Running macros. One runs at a time and the others wait; while it works, the window is covered and repaints every now and
-// then, and the person can stop it. What a run changed is one step to undo.
+// Running macros. One runs at a time and the others wait; while it works, the window is covered and repaints every now
+// and then, and the person can stop it. What a run changed is one step to undo.
 import { messageOf } from '../../../engine/core/texts.ts'
 import { watchDrawings } from '../../../engine/macros/calls/drawings.ts'
 import { hasProc } from '../../../engine/macros/code/index.ts'

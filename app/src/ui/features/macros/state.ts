@@ -10,7 +10,9 @@ export class RunState {
   paint = false
   /** Sheet tabs and all else around the grid are out of date. */
   tabs = false
-  /** The area around the cells that were written or formatted, by sheet: columns and rows are fitted to it afterwards. */
+  /**
+   * The area around the cells that were written or formatted, by sheet: columns and rows are fitted to it afterwards.
+   */
   readonly written = new Map<Sheet, Rect>()
   /** The headings of new tables. */
   readonly headings: [Sheet, Readonly<Rect>][] = []

@@ -1,5 +1,5 @@
-// Workbooks whose macros the user allowed. Each is known by its path and by what its macros say: another file that takes
-// the path, such as the next download of that name, asks again.
+// Workbooks whose macros the user allowed. Each is known by its path and by what its macros say: another file that
+// takes the path, such as the next download of that name, asks again.
 import { utf8Bytes } from '../../../engine/core/platform.ts'
 import { plainLines } from '../../../engine/core/texts.ts'
 import { toB64 } from '../../../engine/encryption/bytes.ts'

@@ -1,4 +1,5 @@
-// Rules for entries hold for what is typed. What is pasted or filled in passes them, so a notice says what they would have refused.
+// Rules for entries hold for what is typed. What is pasted or filled in passes them, so a notice
+// says what they would have refused.
 import { addr } from '../../../engine/core/index.ts'
 import { areaOf } from '../../../engine/core/rects.ts'
 import { cellsAgainstRules } from '../../../engine/rules/validation.ts'

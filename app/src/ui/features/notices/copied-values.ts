@@ -1,5 +1,5 @@
-// A formula that can't be calculated here, such as one that reads another workbook, has no value for other cells: its copies
-// hold that of its own cell. A notice says so, because they would have had other ones.
+// A formula that can't be calculated here, such as one that reads another workbook, has no value for other cells: its
+// copies hold that of its own cell. A notice says so, because they would have had other ones.
 import { addr } from '../../../engine/core/index.ts'
 import { lastCopiedValue } from '../../../engine/edit/blocks/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -60,7 +60,9 @@ function endNotice(app: App): void {
 }
 changeFollowers.push({ begin: () => {}, end: endNotice })
 
-/** Takes the bar away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too. */
+/**
+ * Takes the bar away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too.
+ */
 function takeBack(app: App): void {
   const entry = offered.get(app)
   if (!entry || app.wb.sheetByUid(entry.uid)?.getValue(entry.r, entry.c) === entry.value) return
@@ -95,8 +97,8 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
 }
 
 /**
- * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back whether
- * it was said now. With the cell that it speaks of, it goes once that has another entry.
+ * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back
+ * whether it was said now. With the cell that it speaks of, it goes once that has another entry.
  */
 export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
   if (!hint || !isFirst(app, hint.kind)) return false
@@ -118,8 +120,8 @@ export function tellKeptText(app: App, home: CellAt, typed: string): void {
 const OF_FORMULAS = [unknownCondition, uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
 
 /**
- * Tells how the text that was typed into a cell was read, where that may surprise, or that it won't stay: one thing at a
- * time. Gives back whether it said something.
+ * Tells how the text that was typed into a cell was read, where that may surprise, or that it won't stay: one thing at
+ * a time. Gives back whether it said something.
  */
 export function tellReading(app: App, home: CellAt, typed: string): boolean {
   const sheet = app.wb.sheetByUid(home.uid)
@@ -141,9 +143,9 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
 }
 
 /**
- * Notes what the record beside an entry calculates. A formula that is typed over one of a table's column takes the place of
- * all others there: who means a new price from July on would change what was billed before. What comes back says so when it
- * has happened, and whether it did. Who types into the first record means all that show.
+ * Notes what the record beside an entry calculates. A formula that is typed over one of a table's column takes the
+ * place of all others there: who means a new price from July on would change what was billed before. What comes back
+ * says so when it has happened, and whether it did. Who types into the first record means all that show.
  */
 export function watchColumn(app: App, sheet: Sheet, { t, i = 0, prev }: TableEditPlan, home: CellAt): () => boolean {
   const { r, c } = home

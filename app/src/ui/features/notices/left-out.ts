@@ -83,8 +83,8 @@ followers.push(shift => {
 })
 
 /**
- * Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. Of the next
- * record there the same words are news.
+ * Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. Of the
+ * next record there the same words are news.
  */
 function takeBack(app: App): void {
   const { wb } = app

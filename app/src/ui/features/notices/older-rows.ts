@@ -1,6 +1,6 @@
-// A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that below
-// itself. They would count on as records, so a notice says so. Another one tells when what people noted beside the old records
-// stands beside other ones now.
+// A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that
+// below itself. They would count on as records, so a notice says so. Another one tells when what people noted beside
+// the old records stands beside other ones now.
 import { typedBeside } from '../../../engine/edit/beside.ts'
 import { isTotalRow } from '../../../engine/edit/totals.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'
@@ -56,7 +56,9 @@ function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
 /** A single record may have got another name. */
 const FEW_RECORDS = 2
 
-/** Notes what people typed beside the records of an area; what it returns says so when these are others now, else null. */
+/**
+ * Notes what people typed beside the records of an area; what it returns says so when these are others now, else null.
+ */
 function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => string | null {
   const entries = typedBeside(sheet, { ...area, r1: headingRow + 1 })
   if (entries.length === 0) return () => null
@@ -80,9 +82,9 @@ function rowsLeft(sheet: Sheet, area: Rect): string | null {
 }
 
 /**
- * Notes what stands in an area. Once it is written to, call what this returns: when that was a new edition of the list there,
- * with the same headings or right below them, it tells which records of the list before are left, and which entries beside it
- * belonged to others.
+ * Notes what stands in an area. Once it is written to, call what this returns: when that was a new edition of the list
+ * there, with the same headings or right below them, it tells which records of the list before are left, and which
+ * entries beside it belonged to others.
  */
 export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   const headings = area.r2 > area.r1 && !isBelowHeadings(sheet, area) ? headingsOf(sheet, area) : null

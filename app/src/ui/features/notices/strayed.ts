@@ -1,5 +1,5 @@
-// Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them read
-// the one where they are now.
+// Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them
+// read the one where they are now.
 import { bringHome, strayedFormulas } from '../../../engine/edit/strayed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

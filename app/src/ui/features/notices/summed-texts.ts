@@ -1,5 +1,5 @@
-// Amounts that are texts among what a command adds up without a formula, as PivotTables and Consolidate do: who gets the
-// totals is told of them as of those that a typed sum leaves out.
+// Amounts that are texts among what a command adds up without a formula, as PivotTables and Consolidate do: who gets
+// the totals is told of them as of those that a typed sum leaves out.
 import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
 import type { TypingHint } from '../../../engine/review/hints/typed.ts'
 import { numberAsTextKind, uncountedValue } from '../../../engine/review/hints/uncounted.ts'

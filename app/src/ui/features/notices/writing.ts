@@ -20,7 +20,10 @@ interface Source {
 const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
   from?.sheet === sheet && from.rect.r1 === area.r1
 
-/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it, or nothing stands there. */
+/**
+ * The rows of an area below what stands in it so far, or else above it; all of them when that
+ * fills it, or nothing stands there.
+ */
 function addedRows(sheet: Sheet, area: Rect): Rect {
   const { r1, r2 } = sheet.filled().span(area) ?? area
   if (r2 < area.r2) return { ...area, r1: r2 + 1 }
@@ -28,8 +31,8 @@ function addedRows(sheet: Sheet, area: Rect): Rect {
 }
 
 /**
- * Notes what stands in an area that records will be written into. Call what this returns once they are there; `isTaken` says
- * that a table took them in, so that nothing leaves them out.
+ * Notes what stands in an area that records will be written into. Call what this returns once they are there; `isTaken`
+ * says that a table took them in, so that nothing leaves them out.
  */
 export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source): (isTaken: boolean) => void {
   const { from, isFill = false } = source

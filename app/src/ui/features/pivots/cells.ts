@@ -32,7 +32,10 @@ import { isOneCell } from '../lists/data-area.ts'
 /** Kinds of charts that show each row of a pivot table as a point. */
 const FOLLOWING: ReadonlySet<ChartType> = new Set(['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'radar'])
 
-/** The cell of a pivot table as it is now. One that is out of date is laid out first, so that the user sees what is meant. */
+/**
+ * The cell of a pivot table as it is now. One that is out of date is laid out first, so that the user sees what is
+ * meant.
+ */
 function freshPart(app: App, pivot: Pivot, r: number, c: number): PivotPart | null {
   const part = partAt(app.sheet, pivot, r, c)
   if (!part?.isOld) return part

@@ -1,5 +1,5 @@
-// A dashboard that is kept for more than a year: every figure on it is what a plain script makes of the records, whatever
-// happens to the reports behind it.
+// A dashboard that is kept for more than a year: every figure on it is what a plain script makes of the records,
+// whatever happens to the reports behind it.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'

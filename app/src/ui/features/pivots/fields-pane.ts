@@ -1,6 +1,6 @@
-// The PivotTable Fields pane: the fields of a pivot table's source, to tick or to drag into its four areas. It shows the
-// pivot table at the active cell, or the one before when there is none. Everything is drawn again after each change;
-// what was scrolled to and what had the focus stay.
+// The PivotTable Fields pane: the fields of a pivot table's source, to tick or to drag into its four areas. It shows
+// the pivot table at the active cell, or the one before when there is none. Everything is drawn again after each
+// change; what was scrolled to and what had the focus stay.
 import { isSameName } from '../../../engine/core/index.ts'
 import {
   dataModel,

@@ -65,7 +65,10 @@ interface NewPivotOptions {
   chart?: Partial<Chart> | undefined
 }
 
-/** Has the active cell stay in its pivot table when that gets smaller: the pane and the ribbon go on showing what it has. */
+/**
+ * Has the active cell stay in its pivot table when that gets smaller: the pane and the ribbon go on showing what it
+ * has.
+ */
 function keepInside(app: App): () => void {
   const id = app.pivotHere()?.id
   return () => {
@@ -161,7 +164,9 @@ const unseenIn = (app: App): Unseen => {
   return new Map(known.map(pivot => [pivot.pv.id, unseenOf(pivot)]))
 }
 
-/** Says what a change has brought of that, and which amounts the totals of the pivot tables that it laid out leave out. */
+/**
+ * Says what a change has brought of that, and which amounts the totals of the pivot tables that it laid out leave out.
+ */
 function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
   tellSummedTexts(
     app,
@@ -203,7 +208,10 @@ const operations = {
 
   // ---- making ----
 
-  /** Makes a pivot table as one step, at a place that is free or on a new sheet, and goes there; null when it can't be made. */
+  /**
+   * Makes a pivot table as one step, at a place that is free or on a new sheet, and goes there; null when it can't be
+   * made.
+   */
   createPivot(
     this: App,
     src: PivotSrc,

@@ -1,5 +1,5 @@
-// A pivot table shows its data as it was when it was last refreshed. Who comes to one whose figures have changed since is
-// told, and can refresh it with one click: last month's report would look like this month's.
+// A pivot table shows its data as it was when it was last refreshed. Who comes to one whose figures have changed since
+// is told, and can refresh it with one click: last month's report would look like this month's.
 import { computePivot, type Pivot, type PivotOnSheet, type PivotResult } from '../../../engine/data/pivot/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -33,8 +33,8 @@ const looked = new WeakMap<Pivot, string>()
 const FIGURES: ReadonlySet<string> = new Set(['value', 'subtotal', 'grand'])
 
 /**
- * Whether the largest number of a result stands nowhere in a pivot table. One that still looks as another program wrote it
- * may have its cells elsewhere, but its total is the same.
+ * Whether the largest number of a result stands nowhere in a pivot table. One that still looks as another program wrote
+ * it may have its cells elsewhere, but its total is the same.
  */
 function lacksLargest({ sheet, pv }: PivotOnSheet, { cells }: PivotResult): boolean {
   const numbers = cells.flatMap(({ v, kind }) => (typeof v === 'number' && FIGURES.has(kind) ? [v] : []))

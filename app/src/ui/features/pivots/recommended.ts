@@ -1,4 +1,5 @@
-// Recommended PivotTables: a few summaries that suit the list around the active cell, each with a preview of its numbers.
+// Recommended PivotTables: a few summaries that suit the list around the active cell, each with a preview of its
+// numbers.
 import { profile, useOf } from '../../../engine/analysis/insights/index.ts'
 import {
   computePivot,

@@ -114,7 +114,10 @@ export class PagePainter implements CellView {
 
   // ---- a page ----
 
-  /** The markup of a page's content, its headers and footers, and where it can be clicked; positions are pixels of the page. */
+  /**
+   * The markup of a page's content, its headers and footers, and where it can be clicked;
+   * positions are pixels of the page.
+   */
   paint(page: Rect, header: ThreeTexts, footer: ThreeTexts): { content: string; links: PageLink[] } {
     this.links = []
     const { painter, context, pages } = this

@@ -59,7 +59,9 @@ interface State {
 /** How a colour is printed; null leaves out what has it. */
 export type Inks = (color: string, use: 'area' | 'line' | 'text') => string | null
 
-/** The getTransform of paper is that of a canvas with this many pixels to one of the page, so that nothing is coarse. */
+/**
+ * The getTransform of paper is that of a canvas with this many pixels to one of the page, so that nothing is coarse.
+ */
 const FINE = 8
 
 /** Filled rectangles of at most this many pixels are lines: gridlines, underlines. */

@@ -8,7 +8,9 @@ a{display:none}
 svg.shared{position:absolute;width:0;height:0}
 text{white-space:pre}`
 
-/** A page as an element that is as wide as its place. Pages of one `PrintedPages` share pictures: show only one of them. */
+/**
+ * A page as an element that is as wide as its place. Pages of one `PrintedPages` share pictures: show only one of them.
+ */
 export function pageElement(pages: PrintedPages, i: number): HTMLElement {
   const { w, h } = pages.layout.size
   const page = el('div', {

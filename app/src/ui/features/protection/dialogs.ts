@@ -43,8 +43,8 @@ const STRUCTURE_NOTE =
 const passwordBox = (): HTMLInputElement => inp('', { type: 'password', autocomplete: 'off', autofocus: true })
 
 /**
- * Asks for the password that a protection has; whether it may be taken off. Testing it takes a moment, in which people type
- * on for the cells.
+ * Asks for the password that a protection has; whether it may be taken off. Testing it takes a moment, in
+ * which people type on for the cells.
  */
 export async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
   if (!hasProtectionPassword(record)) return true

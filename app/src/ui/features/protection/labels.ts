@@ -172,7 +172,9 @@ const operations = {
     button.title = `Sensitivity: ${label.name}. Click to change it.`
     button.replaceChildren(...shown(label))
   },
-  /** Gives a new workbook the label that the rules want; this is no change of it. One that only plays a lesson has none. */
+  /**
+   * Gives a new workbook the label that the rules want; this is no change of it. One that only plays a lesson has none.
+   */
   applyDefaultSensitivity(this: App): void {
     const { labels, defaultLabel } = this.sensitivityPolicy()
     const label = labels.find(({ name }) => name === defaultLabel)

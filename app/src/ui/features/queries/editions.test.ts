@@ -1,5 +1,5 @@
-// A year of monthly files, each a little different: after every refresh, the table and all that reads it are what a plain
-// loop makes of the same file, or the refresh says why not and all is as it was.
+// A year of monthly files, each a little different: after every refresh, the table and all that reads it are what a
+// plain loop makes of the same file, or the refresh says why not and all is as it was.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'

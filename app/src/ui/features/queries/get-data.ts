@@ -321,7 +321,10 @@ const operations = {
     }
   },
 
-  /** A query over a source, with the steps that find its headers and types. Not part of the workbook yet; null when the source can't be read, and the user was told. */
+  /**
+   * A query over a source, with the steps that find its headers and types. Not part of the workbook yet; null when the
+   * source can't be read, and the user was told.
+   */
   async newQuery(this: App, name: string, source: QuerySource): Promise<Query | null> {
     chooseSource(this, source)
     try {

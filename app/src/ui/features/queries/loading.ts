@@ -38,7 +38,9 @@ import { type Busy, wasStopped } from './running.ts'
 const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
 const STOPPED = 'Loading was stopped before it finished.'
 
-/** Steps that made the table which a new query reads, by the query's id. They are undone together with its first load. */
+/**
+ * Steps that made the table which a new query reads, by the query's id. They are undone together with its first load.
+ */
 export const begunWith = new Map<string, UndoStep>()
 
 /** The table of a run, with all results that it took; or why there is none. */

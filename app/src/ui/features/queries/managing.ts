@@ -1,4 +1,5 @@
-// What people do with the queries of a workbook: renaming, deleting, copying, loading them elsewhere, and their settings.
+// What people do with the queries of a workbook: renaming, deleting, copying, loading them
+// elsewhere, and their settings.
 import {
   hasQuery,
   loadedTable,

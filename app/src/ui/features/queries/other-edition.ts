@@ -1,5 +1,6 @@
-// Queries keep the whole paths of their files. Who copies a folder with a workbook and its data, for next year, would go on
-// reading the data of the first folder without a word. Only the user knows which ones are meant, so a notice names both.
+// Queries keep the whole paths of their files. Who copies a folder with a workbook and its data, for next
+// year, would go on reading the data of the first folder without a word. Only the user knows which ones are
+// meant, so a notice names both.
 import { type Query, type QuerySource, queryUses } from '../../../engine/data/query/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
@@ -24,8 +25,8 @@ const pathOf = (source: QuerySource): string => ('path' in source ? source.path 
 const FOLDER_AND_NAME = /[^\\/]+[\\/][^\\/]+$/
 
 /**
- * Where another file of the same name lies in the workbook's folder, or in a folder there; null for data from that folder, or
- * for the same data. One folder may have several paths.
+ * Where another file of the same name lies in the workbook's folder, or in a folder there; null for data from that
+ * folder, or for the same data. One folder may have several paths.
  */
 async function fileBeside({ api, filePath }: App, path: string): Promise<string | null> {
   if (!filePath || path === '') return null
@@ -42,7 +43,9 @@ async function fileBeside({ api, filePath }: App, path: string): Promise<string 
 /** Files that a workbook's user has been told of. */
 const told = new WeakMap<Workbook, Set<string>>()
 
-/** Says, once for each file, when refreshed queries read one from elsewhere while its namesake lies beside the workbook. */
+/**
+ * Says, once for each file, when refreshed queries read one from elsewhere while its namesake lies beside the workbook.
+ */
 export async function tellOtherEditions(app: App, refreshed: readonly Query[]): Promise<void> {
   const { wb } = app
   const known = told.get(wb) ?? new Set()

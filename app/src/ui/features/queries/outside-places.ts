@@ -11,7 +11,9 @@ declare module '../../window/options.ts' {
   }
 }
 
-/** A web address as it is really asked for, however it is written. The host leaves out blanks of all kinds around it. */
+/**
+ * A web address as it is really asked for, however it is written. The host leaves out blanks of all kinds around it.
+ */
 export const webPlace = (url: string): string => URL.parse(url.trim())?.href ?? url
 
 function placeOf(source: QuerySource): string {

@@ -85,8 +85,8 @@ const operations = {
   },
 
   /**
-   * Covers the window while something lasts, and gives what it gives. Escape or Cancel end it: whatever it waits for, it
-   * then fails with `Stopped`. With `keepsKeys`, what is typed meanwhile goes into the cells afterwards.
+   * Covers the window while something lasts, and gives what it gives. Escape or Cancel end it: whatever it waits for,
+   * it then fails with `Stopped`. With `keepsKeys`, what is typed meanwhile goes into the cells afterwards.
    */
   async queryBusy<T>(this: App, text: string, work: (busy: Busy) => Promise<T>, keepsKeys = false): Promise<T> {
     const stop = Promise.withResolvers<never>()

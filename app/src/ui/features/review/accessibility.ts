@@ -1,4 +1,5 @@
-// The accessibility check: a list of what is hard to read, beside the sheet, so that each finding can be mended at once.
+// The accessibility check: a list of what is hard to read, beside the sheet, so that each
+// finding can be mended at once.
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { type AccessibilityIssue, accessibilityIssues } from '../../../engine/review/accessibility.ts'

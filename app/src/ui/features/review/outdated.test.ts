@@ -8,7 +8,9 @@ import { appWith } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 
-/** An order whose amounts are kept: of one nothing is known of the workbook that it reads, of the other the function. */
+/**
+ * An order whose amounts are kept: of one nothing is known of the workbook that it reads, of the other the function.
+ */
 function order(): App {
   const app = appWith({ A1: 'Tea', B1: '2' })
   const { wb, sheet } = app

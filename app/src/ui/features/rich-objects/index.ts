@@ -1,5 +1,5 @@
-// Equations, diagrams, maps, signature lines, files and 3D models on the sheet. Each is a picture that remembers what it
-// was made from. Their code loads when the first of them is seen or made.
+// Equations, diagrams, maps, signature lines, files and 3D models on the sheet. Each is a picture that remembers what
+// it was made from. Their code loads when the first of them is seen or made.
 import { richIn } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater, wrap } from '../../compose.ts'
@@ -24,7 +24,9 @@ const looked: { at: number; version: number; sheet: object | null; again: boolea
   again: false,
 }
 
-/** Has pictures drawn again whose cells, theme or size changed. Called at every paint: mostly there is nothing to do. */
+/**
+ * Has pictures drawn again whose cells, theme or size changed. Called at every paint: mostly there is nothing to do.
+ */
 async function look(app: App): Promise<void> {
   const { grid, sheet, version } = app
   if (looked.version === version && looked.sheet === sheet) return

@@ -86,7 +86,10 @@ export function holdsRecords(sheet: Sheet, columns: Rect): boolean {
 const FOLDED_STAY =
   'The rows of folded groups were not deleted. To delete them, too, undo this and unfold the groups first.'
 
-/** Whether folded groups hold data in some rows, or below headings or totals that stand there: nobody sees that it stays. */
+/**
+ * Whether folded groups hold data in some rows, or below headings or totals that stand there: nobody sees that it
+ * stays.
+ */
 function foldsData(sheet: Sheet, { r1, r2 }: Rect): boolean {
   if (sheet.hiddenRows.size === 0) return false
   return outlineGroups(sheet, 'row').some(({ a, b, summary, collapsed }) => {

@@ -23,7 +23,9 @@ const PARTING: ReadonlySet<Change['type']> = new Set([
   'deleteCols',
 ])
 
-/** Changes that leave the contents alone, and steps that change how a whole sheet is used: people expect them on all. */
+/**
+ * Changes that leave the contents alone, and steps that change how a whole sheet is used: people expect them on all.
+ */
 const OUTWARD: ReadonlySet<Change['type']> = new Set(['formats', 'formatRows', 'formatCols', 'validations'])
 const OF_SHEET: ReadonlySet<string> = new Set(['Page Setup', 'Set Print Area', 'Protect Sheet'])
 
@@ -194,7 +196,9 @@ const REPEATED = [
   'autofitRows',
 ] as const
 
-/** Commands that act on every grouped sheet or on none, as their steps are called: otherwise the sheets would differ. */
+/**
+ * Commands that act on every grouped sheet or on none, as their steps are called: otherwise the sheets would differ.
+ */
 const TOGETHER = {
   insertRows: 'Insert Rows',
   insertCols: 'Insert Columns',

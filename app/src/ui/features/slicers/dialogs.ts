@@ -66,7 +66,9 @@ function insert(app: App, kind: 'slicer' | 'timeline', target: SlicerTarget, fie
 }
 
 const operations = {
-  /** What new slicers and timelines filter: the table or pivot table at the active cell, or that of a selected slicer. */
+  /**
+   * What new slicers and timelines filter: the table or pivot table at the active cell, or that of a selected slicer.
+   */
   slicerTarget(this: App): SlicerTarget | null {
     const { wb, sheet } = this
     const { r, c } = this.sel.active

@@ -1,5 +1,6 @@
-// Keys on a selected slicer or timeline. Enter or a click goes to its buttons: then arrows move between them, Space and
-// Enter select, Ctrl+Space one more, Shift with arrows a range, and Escape leaves them. Until then keys move the object.
+// Keys on a selected slicer or timeline. Enter or a click goes to its buttons: then arrows move between
+// them, Space and Enter select, Ctrl+Space one more, Shift with arrows a range, and Escape leaves them.
+// Until then keys move the object.
 import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, pressOf } from '../../sheet/keys/press.ts'

@@ -1,4 +1,5 @@
-// What slicers and timelines have in common on the canvas: the frame, the caption and the small drawings of its buttons.
+// What slicers and timelines have in common on the canvas: the frame, the caption and the small drawings of its
+// buttons.
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { fitted, fontAt, type SlicerStyle, surround, write } from './looks.ts'

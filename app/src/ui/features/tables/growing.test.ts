@@ -109,7 +109,10 @@ async function runMacro(app: App, code: string): Promise<void> {
 /** Headings and five records. */
 const LONGER = ['Item\tQty\tState', ...[...'abcde'].map(item => `${item}\t4\tOpen`)].join('\n')
 
-/** Each way in which a table gets records: with totals or without, the last record's row then, and the new record's values. */
+/**
+ * Each way in which a table gets records: with totals or without, the last record's row then, and the new record's
+ * values.
+ */
 const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: App) => unknown][] = [
   ['typed below', false, 5, app => type(app, 'B5', '10')],
   [
@@ -909,7 +912,9 @@ test('a new record gets the formula of its column, also where the one above was 
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
 
-/** Each way in which a table loses all its records, and whether that closes up in its columns alone, where totals stay. */
+/**
+ * Each way in which a table loses all its records, and whether that closes up in its columns alone, where totals stay.
+ */
 const EMPTYING: readonly [name: string, remove: (app: App) => unknown, keepsTotals: boolean][] = [
   ['Delete Table Rows', app => app.deleteTableRows(), true],
   ['Delete Sheet Rows', app => app.deleteRows(), false],

@@ -1,4 +1,5 @@
-// Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
+// Commands that write records: a table that they come below, or are too many for, takes them in as part of the same
+// step.
 import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { fillRecords } from '../../../engine/edit/continuing.ts'
@@ -50,7 +51,9 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
   return { type: 'cells', sheet, rects: [...rects, { r1: r2, c1, r2: r2 + taking.rows, c2 }], changes }
 }
 
-/** The table whose records go right below its last one together with the rest of their rows; null for all other cells. */
+/**
+ * The table whose records go right below its last one together with the rest of their rows; null for all other cells.
+ */
 function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
   if (from?.sheet !== sheet || from.rect.c1 !== area.c1) return null
   const { r1, c1, r2, c2 } = from.rect
@@ -62,8 +65,8 @@ function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null 
 }
 
 /**
- * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are cells of its
- * own, unless whole records go to its end.
+ * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are
+ * cells of its own, unless whole records go to its end.
  */
 function takingOf(
   app: App,
@@ -106,9 +109,9 @@ function emptiedRecords(app: App, sheet: Sheet, { r1, c1, r2 }: Rect): Rect | nu
 
 const operations = {
   /**
-   * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong to
-   * it, unless AutoCorrect is told to leave tables alone; `write` is told the area where they go then. For other lists the user
-   * is asked afterwards.
+   * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong
+   * to it, unless AutoCorrect is told to leave tables alone; `write` is told the area where they go then. For other
+   * lists the user is asked afterwards.
    */
   writeRecords<T>(
     this: App,

@@ -40,7 +40,10 @@ const HAS_SUBTOTALS = 'This list has subtotals. In a table they would count as r
 const WITH_SUBTOTALS = ['Remove Subtotals', 'Keep Them', 'Cancel'] as const
 const HAS_TOTALS = 'Some of these rows sum up others. In a table they count as records, too.'
 
-/** The list that a new table is made of, without subtotals if the user wants that; undefined when they changed their mind. */
+/**
+ * The list that a new table is made of, without subtotals if the user wants that; undefined when they changed their
+ * mind.
+ */
 async function listForTable(app: App): Promise<List | null | undefined> {
   const { sheet, sel } = app
   const { r, c } = sel.active
@@ -64,7 +67,9 @@ type Switch = 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'
 const again = (app: App, name: string): Table | undefined =>
   app.sheet.tables.find(table => table.name === name) ?? app.tableHere() ?? undefined
 
-/** Whether protection keeps a row of a table from coming or going; the user is told. An inserted one moves all below. */
+/**
+ * Whether protection keeps a row of a table from coming or going; the user is told. An inserted one moves all below.
+ */
 function refusesRow(app: App, table: Table, r: number, isInserted: boolean): boolean {
   const { r1, c1, r2, c2 } = table
   const own = { r1: Math.min(r1, r), c1, r2: Math.max(r2, r), c2 }

@@ -42,7 +42,9 @@ function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: numb
 
 const STAYED = `${ENTRIES_STAYED} To keep them together, undo this and choose "Entire row".`
 
-/** Call it before records below a row come or go, and what it returns afterwards: entries beside them may have stayed. */
+/**
+ * Call it before records below a row come or go, and what it returns afterwards: entries beside them may have stayed.
+ */
 function watchBeside(sheet: Sheet, { c1, r2, c2 }: Table, r1: number): () => void {
   const more = withColumnsBeside(sheet, { r1, c1, r2, c2 })
   if (!more) return () => {}

@@ -114,8 +114,8 @@ export class Draft {
     return this
   }
   /**
-   * Makes a block, its headings first, a list that inserted lines belong to: they take over formulas and rules, and what
-   * sums the list up by its name counts them. With `hasTotals` the last row sums it up.
+   * Makes a block, its headings first, a list that inserted lines belong to: they take over formulas and rules, and
+   * what sums the list up by its name counts them. With `hasTotals` the last row sums it up.
    */
   list(address: string, name: string, { hasButtons = false, hasTotals = false } = {}): this {
     const table = this.wb.addTable(this.sheet, area(address), { name, style: null })

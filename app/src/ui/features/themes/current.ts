@@ -19,7 +19,10 @@ const operations = {
   themedPreset(this: App, style: Style): Style {
     return themedStyle(style, this.theme())
   },
-  /** Gives palettes, the grid and shapes the workbook's theme, unless they have it; `force` after it was changed in place. */
+  /**
+   * Gives palettes, the grid and shapes the workbook's theme, unless they have it; `force`
+   * after it was changed in place.
+   */
   applyThemeToUI(this: App, force = false): void {
     const theme = this.theme()
     if (theme === shown && !force) return

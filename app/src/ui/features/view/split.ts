@@ -20,7 +20,10 @@ interface AxisView {
   /** First row or column shown, and how many of the sheet there are. */
   first: number
   count: number
-  /** Pixels at 100% zoom that the cells have, and from their start to the active cell; null when no pane can begin there. */
+  /**
+   * Pixels at 100% zoom that the cells have, and from their start to the active cell; null when no pane can begin
+   * there.
+   */
   room: number
   toActive: number | null
   active: number

@@ -38,7 +38,9 @@ const customTabs = ({ custom = [] }: RibbonOptions, known: ReadonlyMap<string, R
     })),
   }))
 
-/** Built-in tabs as a user has arranged them: those for what is selected can't be hidden, own tabs stand before them. */
+/**
+ * Built-in tabs as a user has arranged them: those for what is selected can't be hidden, own tabs stand before them.
+ */
 export function arrangeTabs(
   tabs: readonly RibbonTab[],
   options: RibbonOptions,

@@ -146,7 +146,8 @@ test('the keys that commands show are the keys that run them', () => {
     ['Right', 'ArrowRight'],
     ['Left', 'ArrowLeft'],
   ])
-  // These look at more than the command does: at another key that is held, where a key is, or what is under the active cell.
+  // These look at more than the command does: at another key that is held, where a key is, or
+  // what is under the active cell.
   const own = [
     'paste',
     'pasteSpecial',

@@ -89,7 +89,9 @@ export function callAround(text: string, caret: number): OpenCall | null {
   return null
 }
 
-/** The parameters of a function that a formula names itself, as in LET(add,LAMBDA(a,b,a+b),add(1,2)); null without one. */
+/**
+ * The parameters of a function that a formula names itself, as in LET(add,LAMBDA(a,b,a+b),add(1,2)); null without one.
+ */
 export function parametersIn(text: string, name: string): string[] | null {
   const definitions = text.matchAll(/([\p{L}_][\p{L}\p{M}\p{N}_.]*)\s*,\s*LAMBDA\s*\(/giu)
   for (const { 0: found, 1: own, index } of definitions) {

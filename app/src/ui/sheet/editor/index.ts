@@ -277,8 +277,8 @@ export class Editor {
   }
 
   /**
-   * Selects a text that was refused: whoever types on means the next entry, which takes its place. Arrow keys lead into the
-   * text, to correct it. A formula that is being corrected keeps its caret.
+   * Selects a text that was refused: whoever types on means the next entry, which takes its place. Arrow keys lead into
+   * the text, to correct it. A formula that is being corrected keeps its caret.
    */
   private markRefused(): void {
     if (!this.app.dialogs.anyOpen) this.focus()
@@ -309,8 +309,9 @@ export class Editor {
     if (this.refused) this.refused.isAcross = isAcross
   }
   /**
-   * Makes way for entries that are typed already after a refused one. A formula stays in its cell as a text, to be corrected
-   * later: it may be long, and those below it were meant for their own cells. Another text of a row is given up.
+   * Makes way for entries that are typed already after a refused one. A formula stays in its cell as a
+   * text, to be corrected later: it may be long, and those below it were meant for their own cells.
+   * Another text of a row is given up.
    */
   leaveRefused(): void {
     const { active, refused, home, app } = this

@@ -1,5 +1,5 @@
-// Formats of the letters that are marked in an edited text. They wait with the text until it is stored, and its box shows
-// them as far as that moves no letter: the caret would stand elsewhere.
+// Formats of the letters that are marked in an edited text. They wait with the text until it is stored, and its box
+// shows them as far as that moves no letter: the caret would stand elsewhere.
 import { followedWords, formatStretch, lookAt, wordsAt } from '../../../engine/edit/words.ts'
 import type { Style, StylePatch } from '../../../engine/types.ts'
 import { asLetters, EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'

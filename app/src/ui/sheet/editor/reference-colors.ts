@@ -1,6 +1,6 @@
 // Colours in the text of a formula, each reference in that of its frame on the grid, and single words with a look of
-// their own. A text box has one colour for all of its text, so a copy of the text lies exactly over it and the box's own
-// letters turn invisible; caret, selection and typing stay the box's.
+// their own. A text box has one colour for all of its text, so a copy of the text lies exactly over it and the box's
+// own letters turn invisible; caret, selection and typing stay the box's.
 import { el } from '../../widgets/index.ts'
 
 /** A part of the text and its look, which must not make it wider or narrower. */

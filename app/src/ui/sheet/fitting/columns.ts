@@ -116,7 +116,9 @@ export function widenForCodes(app: App, sheet: Sheet, range: Rect): void {
 
 const DIGITS = '0123456789'
 
-/** A function that measures texts. In most fonts all digits are equally wide: numbers that differ only in them are one. */
+/**
+ * A function that measures texts. In most fonts all digits are equally wide: numbers that differ only in them are one.
+ */
 function measuring(app: App): (text: string, font: string, isNumber: boolean) => number {
   const fonts = new Map<string, { known: Map<string, number>; areEven: boolean }>()
   return (text, font, isNumber) => {

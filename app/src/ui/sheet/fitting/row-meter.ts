@@ -20,7 +20,10 @@ export const heightOfLines = (lines: number, size?: number): number =>
 /** Whether a style has texts break into lines. */
 export const breaksTexts = ({ wrap, hAlign }: Style): boolean => wrap === true || hAlign === 'justify'
 
-/** The columns in which a cell can make its row higher: those with cells or a format of their own, and one of the others. */
+/**
+ * The columns in which a cell can make its row higher: those with cells or a format of their own, and one of the
+ * others.
+ */
 function columnsOf(sheet: Sheet): number[] {
   const used = sheet.usedBounds()
   const own = new Set([...sheet.cells.columns(), ...sheet.colStyles.keys()])

@@ -15,7 +15,10 @@ import { breaksTexts, heightOfLines, RowMeter } from './row-meter.ts'
 
 /** Rows of a step that are fitted at once: enough for all that people see of it. */
 const AT_ONCE = 500
-/** Milliseconds that fitting takes between frames and keystrokes, and rows that are measured before it looks at the clock. */
+/**
+ * Milliseconds that fitting takes between frames and keystrokes, and rows that are measured before it looks at the
+ * clock.
+ */
 const SLICE = 12
 const FEW = 50
 /** In this time the window has painted a change. */
@@ -67,7 +70,9 @@ function unfitBroken(sheet: Sheet, isChanged: (c: number) => boolean): void {
   }
 }
 
-/** Notes the rows that need another height because columns, or the usual font, are others than when they were fitted. */
+/**
+ * Notes the rows that need another height because columns, or the usual font, are others than when they were fitted.
+ */
 function compareWidths(app: App, sheet: Sheet): void {
   const before = fittedFor.get(sheet)
   // While a column's border is dragged, its width is only shown.
@@ -87,8 +92,8 @@ function compareWidths(app: App, sheet: Sheet): void {
 }
 
 /**
- * In a workbook that was just opened, only those rows wait that have no height of their own and hold large letters, turned
- * texts or several lines: all others were fitted by who saved it.
+ * In a workbook that was just opened, only those rows wait that have no height of their own and hold large letters,
+ * turned texts or several lines: all others were fitted by who saved it.
  */
 export function unfitTallRows(sheet: Sheet): void {
   const { cells, rowHeights, defaultRowH, unfitted } = sheet
@@ -139,7 +144,10 @@ function fit(sheet: Sheet, meter: RowMeter, r: number): boolean {
   return true
 }
 
-/** Fits waiting rows of a set, the first ones first, until there are none or `isEnough` says so. True when any height changed. */
+/**
+ * Fits waiting rows of a set, the first ones first, until there are none or `isEnough` says so. True when any height
+ * changed.
+ */
 function fitWaiting(app: App, sheet: Sheet, rows: RowSet, isEnough: (count: number) => boolean): boolean {
   const { runs } = rows
   if (runs.length === 0) return false

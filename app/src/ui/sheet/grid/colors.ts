@@ -94,7 +94,9 @@ function onDark(color: string, { bg, text }: GridTheme): string {
   return shown
 }
 
-/** The colour that the text of a style stands on, if any: the first of a gradient, and white under patterns without one. */
+/**
+ * The colour that the text of a style stands on, if any: the first of a gradient, and white under patterns without one.
+ */
 export const groundOf = (style: Style): string | undefined =>
   style.fill ?? style.gradient?.stops[0]?.color ?? (shownPattern(style) && '#ffffff')
 

@@ -143,7 +143,9 @@ interface Line {
 /** Pixels of the bar between the panes of a split window. */
 export const SPLIT_BAR = 6
 
-/** The first of the frozen lines to show and the one behind the last: all of them, or as many as leave room to scroll. */
+/**
+ * The first of the frozen lines to show and the one behind the last: all of them, or as many as leave room to scroll.
+ */
 function shownFrozen(plan: AxisPlan): [from: number, to: number] {
   const { start, end, z, frozen, sizeOf, nextShown, previousShown, scrolled } = plan
   const most = (end - start) * MOST_FROZEN

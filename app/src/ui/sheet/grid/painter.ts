@@ -236,8 +236,8 @@ export class Painter {
     this.font = font
   }
   /**
-   * Draws a text whose left edge, middle or right edge is at x; squeezed when it is wider than `most`. `fromRight` is for
-   * parts of a text, which may begin with a word of another language.
+   * Draws a text whose left edge, middle or right edge is at x; squeezed when it is wider than `most`. `fromRight` is
+   * for parts of a text, which may begin with a word of another language.
    */
   text(
     text: string,

@@ -188,7 +188,9 @@ function bindThumb(grid: Grid, axis: Axis): void {
   })
 }
 
-/** Where the page before begins: at most this many lines back, and nothing is passed that the window has no room for. */
+/**
+ * Where the page before begins: at most this many lines back, and nothing is passed that the window has no room for.
+ */
 function pageBefore(
   { first, frozen, room, part, sizeOf, previous }: ScrollLines,
   most: number,

@@ -1,5 +1,5 @@
-// What a sheet's scroll position, its first row and column, doesn't say: how much of a first row that is higher than the
-// window is scrolled out, and which frozen rows show where not all of them do. The same for columns.
+// What a sheet's scroll position, its first row and column, doesn't say: how much of a first row that is higher than
+// the window is scrolled out, and which frozen rows show where not all of them do. The same for columns.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
@@ -43,7 +43,10 @@ export function scrollTo(grid: Grid, axis: Axis, line: number, pixels = 0): void
   grid.invalidate()
 }
 
-/** Has the frozen part begin with one of its rows or columns, where not all of them show; without one, it shows the last. */
+/**
+ * Has the frozen part begin with one of its rows or columns, where not all of them show;
+ * without one, it shows the last.
+ */
 export function scrollFrozen(grid: Grid, axis: Axis, line?: number): void {
   stateOf(grid).frozenFrom[axis] = line === undefined ? undefined : Math.max(0, line)
   grid.invalidate()

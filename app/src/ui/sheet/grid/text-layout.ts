@@ -236,8 +236,8 @@ interface Reach {
 const NONE_OVER: LaidText['over'] = { right: 0, left: 0 }
 
 /**
- * A text that is read from the right stands there, and runs on to the left. Where it has no room, as in the first column, it
- * stands at the left if all of it shows then.
+ * A text that is read from the right stands there, and runs on to the left. Where it has no room, as in the first
+ * column, it stands at the left if all of it shows then.
  */
 function sideOf(setting: Setting, fitted: FittedText): Setting['hAlign'] {
   const { cell, hAlign, wraps, fromRight, angle } = setting

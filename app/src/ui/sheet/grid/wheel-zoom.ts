@@ -36,7 +36,9 @@ interface Place {
 
 const states = new WeakMap<Grid, State>()
 
-/** Whether the wheel was turned by notches. What a touch pad sends is smaller, or no whole number once it is added up. */
+/**
+ * Whether the wheel was turned by notches. What a touch pad sends is smaller, or no whole number once it is added up.
+ */
 function isByNotches({ deltaMode, deltaY }: WheelEvent): boolean {
   if (deltaMode !== WheelEvent.DOM_DELTA_PIXEL) return true
   const pixels = deltaY * devicePixelRatio

@@ -5,8 +5,8 @@ import { isInSign, isSpace, mayBreak } from './line-breaks.ts'
 export type Fits = (text: string, at: number) => boolean
 
 /**
- * Length of the longest beginning of a text that fits, at least one sign. Looks only a little further than that, so that
- * breaking a long text costs what its lines cost. `usual` is about how much fits a line.
+ * Length of the longest beginning of a text that fits, at least one sign. Looks only a little further than that, so
+ * that breaking a long text costs what its lines cost. `usual` is about how much fits a line.
  */
 function longestFitting(text: string, fits: (text: string) => boolean, usual: number): number {
   let fitting = 1

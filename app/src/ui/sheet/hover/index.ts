@@ -92,7 +92,10 @@ const operations = {
     const link = this.linkAt(r, c)
     if (link) openLink(this, link).catch(failure => this.dialogs.alertFailure(failure))
   },
-  /** What a double click on a cell does: it shows the records behind a pivot table's value, or edits the cell or its note. */
+  /**
+   * What a double click on a cell does: it shows the records behind a pivot table's value, or edits the cell or its
+   * note.
+   */
   openCell(this: App, r: number, c: number, isNote: boolean): void {
     if (this.pivotAt(r, c)) this.pivotDrill(r, c)
     else if (isNote && this.sheet.comments.has(KEY(r, c))) void this.editNote(r, c)

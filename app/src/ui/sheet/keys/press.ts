@@ -35,8 +35,8 @@ function latin(event: KeyboardEvent): string {
 const ABOVE_DIGITS = ')!@#$%^&*('
 
 /**
- * What a key of the row of digits means with Ctrl: its digit, also on keyboards that need Shift for it. With Shift it is
- * the character that the keyboard gives, unless that is the digit.
+ * What a key of the row of digits means with Ctrl: its digit, also on keyboards that need Shift for it. With Shift it
+ * is the character that the keyboard gives, unless that is the digit.
  */
 function digitKey({ key, code, shiftKey }: KeyboardEvent): string | null {
   const digit = /^Digit(\d)$/.exec(code)?.[1]
@@ -53,7 +53,10 @@ export function pressOf(event: KeyboardEvent): Press {
   return { key: key === ' ' ? 'Space' : key.length === 1 ? key.toLowerCase() : key, ctrl, shift, alt: event.altKey }
 }
 
-/** Whether a press is the decimal key of the number pad, which gives a comma on many keyboards: numbers have a point here. */
+/**
+ * Whether a press is the decimal key of the number pad, which gives a comma on many keyboards: numbers have a point
+ * here.
+ */
 export const isDecimalKey = ({ code, key }: KeyboardEvent): boolean => code === 'NumpadDecimal' && key === ','
 
 /** The character that a press on the grid types into the active cell, or null. */

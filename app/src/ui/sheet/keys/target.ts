@@ -1,5 +1,5 @@
-// What the keyboard works on now. Keys, input methods, the formula bar, the ribbon and the clipboard all ask here, and the
-// grid shows it: either cells are selected or drawings, and whatever selects the one ends the other.
+// What the keyboard works on now. Keys, input methods, the formula bar, the ribbon and the clipboard all ask here, and
+// the grid shows it: either cells are selected or drawings, and whatever selects the one ends the other.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { isBusy } from '../../widgets/busy.ts'

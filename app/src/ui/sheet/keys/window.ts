@@ -40,7 +40,10 @@ export function isBrowserKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
 }
 
-/** Closes the open menus, the File view or what floats of the ribbon, or goes from a button back to the cells; whether there was any of these. */
+/**
+ * Closes the open menus, the File view or what floats of the ribbon, or goes from a button back to the cells;
+ * whether there was any of these.
+ */
 export function leave(app: App): boolean {
   if (menuOpen()) {
     leaveMenus()

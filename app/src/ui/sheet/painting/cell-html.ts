@@ -1,5 +1,6 @@
-// Cells as HTML, for web pages and for letters that cells are copied into: how a cell looks on its sheet, as far as a
-// style sheet can say it. Where the cells stand, and what becomes of texts that are too wide, is up to the table around them.
+// Cells as HTML, for web pages and for letters that cells are copied into: how a cell looks on its sheet,
+// as far as a style sheet can say it. Where the cells stand, and what becomes of texts that are too wide,
+// is up to the table around them.
 import { hasLettersFromRight } from '../../../engine/core/direction.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import { withResult } from '../../../engine/rules/shown-style.ts'

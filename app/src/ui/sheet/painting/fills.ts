@@ -38,7 +38,10 @@ export function canvasPattern(
   return pattern
 }
 
-/** A colour that is "#" and digits; a file may have called anything one, and it would stop the canvas or get into markup. */
+/**
+ * A colour that is "#" and digits; a file may have called anything one, and it would stop the canvas or get into
+ * markup.
+ */
 const safeColor = (color: string | null | undefined, other: string): string =>
   color && /^#[\da-f]{3,8}$/i.test(color) ? color : other
 

@@ -1,4 +1,5 @@
-// Which cells of a sheet become cells of an HTML table: merged areas are one, and so are those that a text is centred over.
+// Which cells of a sheet become cells of an HTML table: merged areas are one, and so are those that a text is centred
+// over.
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'

@@ -54,8 +54,8 @@ const LARGE = 1_000_000
 const firstPixels = new WeakMap<HTMLImageElement, ImageBitmap>()
 
 /**
- * The pixels of a large picture that was just loaded, for whoever paints it first, and closes them. The browser keeps those that it
- * decodes for an image itself, long after the picture is gone.
+ * The pixels of a large picture that was just loaded, for whoever paints it first, and closes them. The browser keeps
+ * those that it decodes for an image itself, long after the picture is gone.
  */
 export function takePixels(image: HTMLImageElement): ImageBitmap | null {
   const pixels = firstPixels.get(image) ?? null
@@ -109,8 +109,8 @@ export const isUnreadable = (source: string): boolean => IMAGES.get(source)?.ok 
 export const hasPictures = (): boolean => IMAGES.size > 0
 
 /**
- * Forgets pictures that are not shown any more and were not asked for since the last time. Those that come back, with undo, load
- * again. Returns whether some must be looked at again later.
+ * Forgets pictures that are not shown any more and were not asked for since the last time. Those that come back, with
+ * undo, load again. Returns whether some must be looked at again later.
  */
 export function forgetPictures(isShown: (source: string) => boolean): boolean {
   let isLeft = false

@@ -1,5 +1,6 @@
-// The active cell when its rows or columns are hidden. Who hides what is selected by hand can show it again at once, so the
-// selection stays. But what is typed or done next must not change what nobody sees, unless the user went there by name.
+// The active cell when its rows or columns are hidden. Who hides what is selected by hand can show it
+// again at once, so the selection stays. But what is typed or done next must not change what nobody sees,
+// unless the user went there by name.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { holdsCell, shownCell } from '../../../engine/core/rects.ts'
 import { filterBottom } from '../../../engine/edit/filter/rows.ts'
@@ -22,7 +23,10 @@ const shows = (sheet: Sheet, { r, c }: CellPos): boolean => isInSight(sheet, sho
 const summaryOf = (sheet: Sheet, axis: OutlineAxis, i: number): number =>
   outlineGroups(sheet, axis).find(({ a, b, collapsed }) => collapsed && a <= i && i <= b)?.summary ?? -1
 
-/** The row nearest to a hidden one: the one that sums it up, else the next that shows, but the last record of a list rather than what lies below it. */
+/**
+ * The row nearest to a hidden one: the one that sums it up, else the next that shows, but the last record of a list
+ * rather than what lies below it.
+ */
 function shownRowNear(app: App, { r, c }: CellPos): number {
   const { sheet } = app
   const summary = summaryOf(sheet, 'row', r)
@@ -56,8 +60,8 @@ export const hiddenCells = {
     } else this.selectCell(r, c)
   },
   /**
-   * Whether a command can't be meant, because all selected cells are hidden; the user is told. One that writes from another
-   * cell on gives that.
+   * Whether a command can't be meant, because all selected cells are hidden; the user is told. One that writes
+   * from another cell on gives that.
    */
   refusesHidden(this: App, from?: CellPos): boolean {
     const { sheet, sel } = this

@@ -1,5 +1,5 @@
-// The cells of a protected sheet that people may select, and those that they may fill in: Tab leads from one such field to
-// the next. In a form that lets them select only its fields, arrows pass over what lies between.
+// The cells of a protected sheet that people may select, and those that they may fill in: Tab leads from one such field
+// to the next. In a form that lets them select only its fields, arrows pass over what lies between.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
 import { hasLockedCell, isLocked } from '../../../engine/edit/locked.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
@@ -80,8 +80,8 @@ export function openCellFrom(
 }
 
 /**
- * The field of a protected sheet that Tab goes to from a cell (1), or Shift+Tab (-1); null when the sheet is not protected or
- * has no cells to fill in.
+ * The field of a protected sheet that Tab goes to from a cell (1), or Shift+Tab (-1); null when the sheet is not
+ * protected or has no cells to fill in.
  */
 export function nextField(sheet: Sheet, from: CellPos, dc: number): CellPos | null {
   if (!sheet.protection || sheet.protection.selectUnlocked === false) return null

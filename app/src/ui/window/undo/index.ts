@@ -105,7 +105,9 @@ export class UndoStack {
   private waiting: ReadonlyMap<Sheet, RowSet> = new Map()
   /** Told of every change before it is made: the cells that it can touch, or null for anything else. */
   readonly listeners = new Set<(cells: { sheet: Sheet; rects: readonly Rect[] } | null) => void>()
-  /** Told when a step begins; what they return is called with the step once it was made, and never when it was refused. */
+  /**
+   * Told when a step begins; what they return is called with the step once it was made, and never when it was refused.
+   */
   readonly watchers = new Set<(label: string, scope: Scope) => ((step: UndoStep) => void) | null>()
 
   constructor(app: App) {

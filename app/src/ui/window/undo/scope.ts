@@ -33,7 +33,9 @@ export const SHEETS: Scope = { type: 'workbook', changes: [{ type: 'sheets' }] }
 /** The scope of a change that leaves the cells alone: sizes, notes, charts, page setup … */
 export const besideCells = (sheet: Sheet): Scope => ({ type: 'cells', sheet, rects: [] })
 
-/** The scope of a change to sizes of rows or columns, to filters or to rules for typing, which protection may forbid. */
+/**
+ * The scope of a change to sizes of rows or columns, to filters or to rules for typing, which protection may forbid.
+ */
 export const settingOf = (sheet: Sheet, type: SettingChange): Scope => ({
   ...besideCells(sheet),
   changes: [{ type, sheet }],

@@ -44,8 +44,8 @@ export const webText = ({ bytes, contentType }: WebAnswer): string =>
   decodeText(bytes, encodingOfPage(contentType, bytes))
 
 /**
- * A table of a page, without headers yet. Its numbers are read as the language of the page writes them. What people say of
- * its dates is `chosen`, what earlier editions told `known`.
+ * A table of a page, without headers yet. Its numbers are read as the language of the page writes them. What people say
+ * of its dates is `chosen`, what earlier editions told `known`.
  */
 export function pageTable(
   page: string,

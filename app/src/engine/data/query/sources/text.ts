@@ -16,8 +16,8 @@ import { readWritten } from './written.ts'
 const BYTES_TRIED = 2000
 
 /**
- * The encoding that the first bytes tell: by a mark, or because UTF-16 has a byte 0 in each digit, blank and line break,
- * always on the same side.
+ * The encoding that the first bytes tell: by a mark, or because UTF-16 has a byte 0 in each digit, blank and line
+ * break, always on the same side.
  */
 function markedEncoding(bytes: Uint8Array): string | null {
   const [a, b, c] = bytes
@@ -69,8 +69,8 @@ function firstLines(text: string, count: number): string[] {
 const NAMED_DELIMITER = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
 
 /**
- * How often the most frequent of some numbers of fields occurs, and that number. One field is no cut; nor are two below a
- * line of one, for that is a list of texts with a sign inside.
+ * How often the most frequent of some numbers of fields occurs, and that number. One field is no cut; nor are two below
+ * a line of one, for that is a list of texts with a sign inside.
  */
 function usualCount(counts: readonly number[]): { lines: number; fields: number } {
   const usual = { lines: 0, fields: 0 }
@@ -108,7 +108,10 @@ const ROWS_AT_ONCE = 4096
 /** Longer fields are no values of a table: the text is something else. */
 const LONGEST_FIELD = 1_000_000
 
-/** The rows of a delimited text, each a list of its fields. Columns that are aligned with blanks have several between them. */
+/**
+ * The rows of a delimited text, each a list of its fields. Columns that are aligned with blanks have several between
+ * them.
+ */
 function* csvRows(text: string, delimiter = ','): Work<string[][]> {
   const rows: string[][] = []
   const reader = new DelimitedText(text, delimiter, '"', MAX_COLS)
@@ -134,7 +137,9 @@ export const parseCsv = (text: string, delimiter = ','): string[][] => finish(cs
 export const maxLen = (rows: readonly (readonly unknown[])[]): number =>
   rows.reduce((most, row) => Math.max(most, row.length), 0)
 
-/** A table of rows that have no headers yet. The rows become the table's own: all get one length, and no empty texts. */
+/**
+ * A table of rows that have no headers yet. The rows become the table's own: all get one length, and no empty texts.
+ */
 export function rowsTable(rows: CellValue[][]): QueryTable {
   const width = maxLen(rows)
   for (const row of rows) {
@@ -147,8 +152,8 @@ export function rowsTable(rows: CellValue[][]): QueryTable {
 const isOne = (delimiter: string | undefined): delimiter is string => delimiter?.length === 1
 
 /**
- * Delimited text as a table, its numbers and dates as they are typed here. `chosen` is what people say of the text, `known`
- * what earlier ones of the same source told, by their separators.
+ * Delimited text as a table, its numbers and dates as they are typed here. `chosen` is what people say of the text,
+ * `known` what earlier ones of the same source told, by their separators.
  */
 export function* textTable(text: string, chosen: WrittenAs = {}, known: readonly Written[] = []): Work<QueryTable> {
   const usual = known.find(({ delim }) => isOne(delim))?.delim

@@ -130,7 +130,9 @@ function spanOf(tag: string, name: string): number {
 type Telling = (cell: Cell) => string
 const textOf: Telling = ({ text }) => text
 
-/** What is told of cells, at their places. The text of one that spans several stands in all of them, or in the first. */
+/**
+ * What is told of cells, at their places. The text of one that spans several stands in all of them, or in the first.
+ */
 function gridOf(
   rows: readonly Cell[][],
   cellsLeft: number,

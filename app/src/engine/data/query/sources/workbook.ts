@@ -55,9 +55,9 @@ function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType 
 }
 
 /**
- * A column of cells with its type. Among other values, a number that its cell shows as a date or time becomes the text that
- * it shows, and so does 7.5 among times: the number would say nothing there, or something else. Headers often are such
- * dates; `head` is how many cells may be headers.
+ * A column of cells with its type. Among other values, a number that its cell shows as a date or time becomes the text
+ * that it shows, and so does 7.5 among times: the number would say nothing there, or something else. Headers often are
+ * such dates; `head` is how many cells may be headers.
  */
 function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head: number): FoundType {
   const types = values.map((value, r) =>
@@ -74,7 +74,9 @@ function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head
   return found
 }
 
-/** A column of a table, whose type nobody looks at again: amounts that are texts become the numbers that it says it has. */
+/**
+ * A column of a table, whose type nobody looks at again: amounts that are texts become the numbers that it says it has.
+ */
 function typedColumn(sheet: Sheet, r1: number, c: number, values: CellValue[]): ColumnType {
   const texts = [...values.entries().filter(([, value]) => typeof value === 'string')]
   const { type, read } = columnOf(sheet, r1, c, values, 0)

@@ -15,7 +15,8 @@ interface Body {
   /** The heading of a column, or its place where that has none. */
   headingOf(c: number): string
   /**
-   * How many more fields of a kind a column has than different words; less than 0 also when one of its fields is `other`.
+   * How many more fields of a kind a column has than different words; less than 0 also when one of its fields is
+   * `other`.
    */
   lead(c: number, isOfKind: (field: string) => boolean, other: RegExp): number
 }
@@ -229,8 +230,8 @@ function joined(known: Written, told: Written): Written {
 }
 
 /**
- * The table of a text with its numbers and dates as they are typed here. `chosen` is what people say of the text, `known`
- * what earlier texts of the same source told; comes with what is known by now.
+ * The table of a text with its numbers and dates as they are typed here. `chosen` is what people say of the text,
+ * `known` what earlier texts of the same source told; comes with what is known by now.
  */
 export function* readWritten(
   table: QueryTable,

@@ -96,8 +96,8 @@ const isFound = ({ auto }: StepOf<'changeType'>, name: string): boolean =>
   auto === true || auto?.includes(name) === true
 
 /**
- * The step with what later data have told of its columns: codes make a column one of texts for good, and so do hours past
- * a day with times. Columns that are new in the data join it.
+ * The step with what later data have told of its columns: codes make a column one of texts for good, and so do hours
+ * past a day with times. Columns that are new in the data join it.
  */
 function widened(step: StepOf<'changeType'>, found: ReadonlyMap<string, FoundType>): StepOf<'changeType'> {
   const cols = { ...step.cols }

@@ -49,7 +49,9 @@ function readerOfCodes(columns: readonly (readonly [table: QueryTable, c: number
 
 const isEmpty = ({ rows }: QueryTable, c: number): boolean => rows.every(row => isBlank(row[c]))
 
-/** How values of a column stand among values of another type: a date as the text it shows, for its number says nothing. */
+/**
+ * How values of a column stand among values of another type: a date as the text it shows, for its number says nothing.
+ */
 const amongOthers = (type: ColumnType): ((value: CellValue) => CellValue) => {
   const show = shower(type)
   return value => (typeof value === 'number' ? show(value) : value)

@@ -100,7 +100,9 @@ const SMALL = new Set(['the', 'of', 'and'])
 /** What official names begin with. */
 const STYLE = /^(?:(?:federal )?republic|kingdom|state|commonwealth) /
 
-/** A name in the form in which two of them are compared: "Congo, Dem. Rep." is "The Democratic Republic of the Congo". */
+/**
+ * A name in the form in which two of them are compared: "Congo, Dem. Rep." is "The Democratic Republic of the Congo".
+ */
 function nameForm(name: string): string {
   const text = name.normalize('NFD').replace(/\p{M}/gu, '').trim().toLowerCase()
   const turned = text.replace(/^([^,(]+)[,(]\s*([^,()]+)\)?$/, '$2 $1')
@@ -161,7 +163,10 @@ const MORE_SMALL = [
 ]
 const small = new Set([...WITHOUT_OUTLINE.flat(), ...MORE_SMALL].map(nameForm))
 
-/** The outline of a name, also with what it is: "Kingdom of Spain", "New York State". Some lists give two: "Myanmar (Burma)". */
+/**
+ * The outline of a name, also with what it is: "Kingdom of Spain", "New York State". Some lists give two: "Myanmar
+ * (Burma)".
+ */
 function outlineOf(index: ReadonlyMap<string, string>, text: string): string | undefined {
   const form = nameForm(text)
   const found = index.get(form) ?? index.get(form.replace(STYLE, '').replace(/ state$/, ''))

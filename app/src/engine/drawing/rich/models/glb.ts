@@ -138,7 +138,9 @@ class Scene {
     return [r, g, b]
   }
 
-  /** Counts what is looked at: a scene that names the same parts over and over would never end, even without a triangle. */
+  /**
+   * Counts what is looked at: a scene that names the same parts over and over would never end, even without a triangle.
+   */
   private countVisit(): void {
     if (++this.visited > MOST_VISITS) throw new Error(DAMAGED)
   }

@@ -157,8 +157,8 @@ export function placedChart(element: XmlNode, places: SheetPlaces, least = { w: 
 const LEAST = { w: 8, h: 8 }
 
 /**
- * Where a control or embedded document lies, by the element with its properties; null when that doesn't say. The drawing
- * of the older format counts in pixels of the screen on which the file was saved.
+ * Where a control or embedded document lies, by the element with its properties; null when that doesn't say. The
+ * drawing of the older format counts in pixels of the screen on which the file was saved.
  */
 export function placedControl(properties: XmlNode | undefined, places: SheetPlaces): Placed | null {
   const corners = kid(properties, 'anchor')

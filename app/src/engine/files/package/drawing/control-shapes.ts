@@ -235,8 +235,8 @@ export const controlsIn = (objects: readonly object[]): ControlObject[] =>
   inGroups(objects.flatMap(o => (isControl(o) ? [o] : isFormButton(o) ? [ofButton(o)] : [])))
 
 /**
- * The shapes of some controls with their common type, numbered from `first` on; "" without any. `finish` gets each shape
- * as the program makes it, and may give the one that the control had in its file.
+ * The shapes of some controls with their common type, numbered from `first` on; "" without any. `finish` gets each
+ * shape as the program makes it, and may give the one that the control had in its file.
  */
 export function controlsVml(
   objects: readonly object[],

@@ -76,7 +76,10 @@ const isDrawable = (o: DrawingObject): boolean =>
       ? keptObject(o) !== null
       : o.kind !== 'slicer' && o.kind !== 'timeline' && o.kind !== 'control'
 
-/** Whether an object of a sheet stands in its drawing: buttons are among the form controls, except for those of chart sheets. */
+/**
+ * Whether an object of a sheet stands in its drawing: buttons are among the form controls,
+ * except for those of chart sheets.
+ */
 const isDrawn = (sheet: Sheet, o: DrawingObject): boolean => isDrawable(o) && !(isFormButton(o) && !isChartSheet(sheet))
 
 /** A frame that shows a chart part. */

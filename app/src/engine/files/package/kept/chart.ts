@@ -38,7 +38,10 @@ function ownLook({ pivot }: Chart, series: ChartSeries): ChartSeries {
 }
 const seriesSaid = (chart: Chart, series: ChartSeries): string => saidBy(ownLook(chart, series))
 
-/** What a chart says about itself. Its name and macro stand in the drawing around it, and what doesn't show is in no file. */
+/**
+ * What a chart says about itself. Its name and macro stand in the drawing around it, and what doesn't show is in no
+ * file.
+ */
 const chartSaid = (chart: Chart): string => {
   const series = chart.series.map(series => ownLook(chart, series))
   return saidBy({ ...chart, series }, 'hidden', 'macro', 'name', 'alt', 'pivot', 'looks')
@@ -134,7 +137,9 @@ function showSaved(home: Sheet, chart: Chart, root: XmlNode): void {
   })
 }
 
-/** Has charts follow the pivot tables that their file ties them to, as far as these are there, from the next refresh on. */
+/**
+ * Has charts follow the pivot tables that their file ties them to, as far as these are there, from the next refresh on.
+ */
 export function tieToPivots({ sheets }: Workbook): void {
   const pivots = new Map(sheets.flatMap(sheet => sheet.pivots.map(pivot => [pivot.name, pivot] as const)))
   for (const home of sheets) {
@@ -343,9 +348,9 @@ interface PivotNames {
 }
 
 /**
- * The part of a chart as its file had it, with its references and their values as they are now, and with what was
- * edited; null when the chart came from no file or became another one. `write` gives the part of a chart as this program
- * writes it.
+ * The part of a chart as its file had it, with its references and their values as they are now, and with
+ * what was edited; null when the chart came from no file or became another one. `write` gives the part of a
+ * chart as this program writes it.
  */
 export function keptChart(
   home: Sheet,

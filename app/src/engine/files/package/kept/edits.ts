@@ -1,5 +1,5 @@
-// What people edited of something that a file has more to say of than the program has a record for. To see what that is,
-// it is written as it was and as it is: only what differs between the two goes into the text of the file.
+// What people edited of something that a file has more to say of than the program has a record for. To see what that
+// is, it is written as it was and as it is: only what differs between the two goes into the text of the file.
 
 import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import { isRecord, isRect } from '../../../workbook/plain-data.ts'

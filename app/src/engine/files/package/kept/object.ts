@@ -61,7 +61,10 @@ export function keptObject(o: DrawingObject): KeptObject | null {
   return { ...kept, element: { ...kept.element, xml } }
 }
 
-/** Changes the colours of an object, and those in what its file had for it; `change` returns false when that can't go back. */
+/**
+ * Changes the colours of an object, and those in what its file had for it; `change` returns
+ * false when that can't go back.
+ */
 export function recolorObject(o: DrawingObject, change: () => boolean, recolored: (xml: string) => string): void {
   const kept = keptObject(o)
   if (!change() || !kept) return

@@ -1,4 +1,5 @@
-// Pivot tables over the same cells share a cache: their records stand in the file once, and a slicer can filter several.
+// Pivot tables over the same cells share a cache: their records stand in the file once, and a slicer can filter
+// several.
 import {
   groupOf,
   type Pivot,

@@ -345,8 +345,8 @@ class Importer {
   }
 
   /**
-   * The labels that a slicer hides; from now on it hides them, and its pivot table doesn't, except for those that the table
-   * is known to hide itself.
+   * The labels that a slicer hides; from now on it hides them, and its pivot table doesn't, except for those that the
+   * table is known to hide itself.
    */
   private takeHidden(
     read: ReadPivot,

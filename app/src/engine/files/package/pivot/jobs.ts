@@ -284,7 +284,10 @@ function tableControl(out: PackageWriting, { o, cache }: NamedControl, numbers: 
   return { kind: 'table' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
 }
 
-/** Tells that a slicer or timeline has no place in the file. Those of pivot tables in an item of the program's own are there, too. */
+/**
+ * Tells that a slicer or timeline has no place in the file. Those of pivot tables in an item of
+ * the program's own are there, too.
+ */
 function tellLeftOut(
   { options }: PackageWriting,
   { kind, caption, name, src }: Slicer | Timeline,
@@ -313,7 +316,10 @@ export interface PivotJobs {
   pivots: readonly PivotJob[]
   /** Those that go back as they were read. */
   back: ReadBackParts
-  /** The ids of those that other programs couldn't lay out: an item of the program's own has them, and the sheets their cells. */
+  /**
+   * The ids of those that other programs couldn't lay out: an item of the program's own has
+   * them, and the sheets their cells.
+   */
   own: ReadonlySet<string>
   controls: ReadonlyMap<ObjectRecord, ControlJob>
 }

@@ -64,7 +64,9 @@ function isReordered(
   return listed.some((item, i) => item.key !== sorted[i]!.key)
 }
 
-/** Gives a pivot table its hidden and folded items, the order that a user gave to them, and the words in its headers. */
+/**
+ * Gives a pivot table its hidden and folded items, the order that a user gave to them, and the words in its headers.
+ */
 export function finishPivotLabels(sheet: Sheet, read: ReadPivot): void {
   const { pivot, fields, items } = read
   const source = sourceHead(sheet.wb, pivot)

@@ -53,9 +53,10 @@ const columnsOf = (cache: XmlNode): string[] =>
   )
 
 /**
- * Whether a pivot table's cache can go back with it. Over cells it should have a field for each column, or strict readers
- * may take it for damage. Over a table it needs the fields that are shown, by their names of now. Those that can't be made
- * again go back all the same: a cache is what its source held at the last refresh, and its table is sound with it.
+ * Whether a pivot table's cache can go back with it. Over cells it should have a field for each column, or
+ * strict readers may take it for damage. Over a table it needs the fields that are shown, by their names of
+ * now. Those that can't be made again go back all the same: a cache is what its source held at the last
+ * refresh, and its table is sound with it.
  */
 function hasItsColumns(wb: Workbook, { src, rows, cols, filters, vals }: Pivot, { cache }: KeptTable): boolean {
   const isOfCells = src.c1 !== undefined && src.c2 !== undefined && src.s !== undefined
@@ -227,8 +228,8 @@ function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBa
 const isOfTable = (o: Slicer | Timeline): boolean => o.kind === 'slicer' && o.src.table !== undefined
 
 /**
- * The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back. Those
- * of tables are always made again, since they name these by numbers.
+ * The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back.
+ * Those of tables are always made again, since they name these by numbers.
  */
 export function controlText(
   out: Pick<PackageWriting, 'wb' | 'modelGoesBack'>,

@@ -329,7 +329,9 @@ function hasUsualHeads(table: XmlNode, rows: number, cols: number, isTabular: bo
   return isSame('firstDataRow', headRows) && isSame('firstDataCol', labelCols)
 }
 
-/** How the fields of a pivot table stand, and whether they have subtotals; refuses what the program can't show alike. */
+/**
+ * How the fields of a pivot table stand, and whether they have subtotals; refuses what the program can't show alike.
+ */
 function layoutOf(
   table: XmlNode,
   elements: readonly XmlNode[],
@@ -507,8 +509,8 @@ export function readPivotPart(
 }
 
 /**
- * What a pivot table over the data model hides. Its hierarchies list what they show, or hide, by name; those that are in
- * none of its areas repeat what a slicer shows.
+ * What a pivot table over the data model hides. Its hierarchies list what they show, or hide, by name; those that are
+ * in none of its areas repeat what a slicer shows.
  */
 function hiddenByName(table: XmlNode, cache: XmlNode, names: ModelNames, shown: readonly string[]) {
   const hidden: { [field: string]: string[] } = {}

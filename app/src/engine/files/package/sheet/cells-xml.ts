@@ -185,7 +185,10 @@ class RowWriter {
     text.add('</c>')
   }
 
-  /** Writes a value that an array spilled into a cell, with all the formats that show there: other programs ask for them. */
+  /**
+   * Writes a value that an array spilled into a cell, with all the formats that show there: other programs ask for
+   * them.
+   */
   spilled(key: number): void {
     const r = KR(key)
     const c = KC(key)

@@ -23,7 +23,9 @@ const UNKNOWN = 'Some conditional formatting rules were not brought in.'
 /** What a rule says besides its cells and its place among the others; of one that formats cells only the format. */
 const saidOf = (rule: ConditionalFormat): string => (rule.style ? saidBy(rule.style) : saidBy(rule, 'ranges', 'stop'))
 
-/** Changes the colours of a rule, and those in what its file had for it; `change` returns false when that can't go back. */
+/**
+ * Changes the colours of a rule, and those in what its file had for it; `change` returns false when that can't go back.
+ */
 export function recolorRule(rule: ConditionalFormat, change: () => boolean, recolored: (xml: string) => string): void {
   const { kept } = rule
   const isAsRead = kept?.said === saidOf(rule)

@@ -137,7 +137,9 @@ export const cellPictures = ({ objects }: Sheet): CellPicture[] =>
 const PICTURE_TYPE =
   '<v:shapetype id="_x0000_t75" coordsize="21600,21600" o:spt="75" o:preferrelative="t" path="m@4@5l@4@11@9@11@9@5xe" filled="f" stroked="f"><v:stroke joinstyle="miter"/><v:path o:extrusionok="f" gradientshapeok="t" o:connecttype="rect"/><o:lock v:ext="edit" aspectratio="t"/></v:shapetype>'
 
-/** The shapes of embedded documents and pictures of cells in the drawing part at `path`, which gets what they refer to. */
+/**
+ * The shapes of embedded documents and pictures of cells in the drawing part at `path`, which gets what they refer to.
+ */
 export function embeddedShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
   const { sheet, out } = writing
   const first = shapeNumbers(writing).embedded

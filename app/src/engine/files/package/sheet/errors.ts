@@ -9,8 +9,8 @@ const FILE_ERRORS = new Set(['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', 
 export const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ? code : '#VALUE!')
 
 /**
- * Gives formulas the errors back that their file has for them, once they are calculated. What gives a value here shows it;
- * but programs differ in which error they name first, and nobody should find another one after saving.
+ * Gives formulas the errors back that their file has for them, once they are calculated. What gives a value here shows
+ * it; but programs differ in which error they name first, and nobody should find another one after saving.
  */
 export function keepErrors(sheet: Sheet, { keys, contents, formulas }: CellBlock): void {
   for (let i = 0; i < formulas.length; i++) {

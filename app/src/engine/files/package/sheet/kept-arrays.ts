@@ -1,6 +1,6 @@
 // How the file of a sheet marked its array formulas. Here every formula may give an array; other programs show braces
-// around those from before arrays spilled, and look up in their marks how to calculate. A formula that stays what it was
-// is marked as before, wherever it has moved.
+// around those from before arrays spilled, and look up in their marks how to calculate. A formula that stays what it
+// was is marked as before, wherever it has moved.
 import { addr, areaOf } from '../../../core/index.ts'
 import { joined } from '../../../core/rects.ts'
 import { isKept, keptFormula, mapAst, print } from '../../../parser/index.ts'

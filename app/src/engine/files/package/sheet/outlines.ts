@@ -5,8 +5,8 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { BookFeature } from '../features.ts'
 
 /**
- * The groups whose lines are all hidden, by `areHidden`. Inside such a group nothing tells whether others are folded but
- * their marks: what was open there opens again with the group around it.
+ * The groups whose lines are all hidden, by `areHidden`. Inside such a group nothing tells whether others are folded
+ * but their marks: what was open there opens again with the group around it.
  */
 function foldedGroups(
   sheet: Sheet,

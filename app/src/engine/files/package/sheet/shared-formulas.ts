@@ -12,7 +12,10 @@ const LONGEST = 1000
 /** Then the text is written again: the cells are looked at beforehand, which must not take long at once. */
 const MOST_ROWS = 10_000
 
-/** Whether every program moves a formula along alike: some leave references to other sheets, names and tables as they are. */
+/**
+ * Whether every program moves a formula along alike: some leave references to other sheets, names and tables as they
+ * are.
+ */
 const isMovable = (tree: Node): boolean =>
   !isKept(tree) &&
   !someNode(tree, node => {

@@ -116,8 +116,8 @@ function writtenFor<T extends Partial<Validation>>(rule: T, from: CellPlace, to:
 }
 
 /**
- * The rules of a sheet with the areas that obey them. Where rules overlap, the first one counts; files know only one for
- * each cell.
+ * The rules of a sheet with the areas that obey them. Where rules overlap, the first one counts;
+ * files know only one for each cell.
  */
 function standingRules({ validations }: Sheet): { rule: Validation; areas: Rect[] }[] {
   const taken = new RectIndex<Rect>()

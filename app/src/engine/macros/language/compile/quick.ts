@@ -1,6 +1,6 @@
-// The steps that most time is spent in: storing into local variables, and tests. Two numbers, or a value of the very type
-// of the variable, take the short way; everything else goes to the general one. `s = s + i` and `If a < b` are one step
-// each.
+// The steps that most time is spent in: storing into local variables, and tests. Two numbers, or a value of
+// the very type of the variable, take the short way; everything else goes to the general one. `s = s + i`
+// and `If a < b` are one step each.
 import { isTrue } from '../convert.ts'
 import type { MacroValue } from '../macro-values.ts'
 import { combine, holds } from '../operators.ts'

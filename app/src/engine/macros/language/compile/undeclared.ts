@@ -10,7 +10,9 @@ type NameNode = Extract<ExpressionNode, { readonly type: 'name' }>
 const isNode = (value: unknown): value is object => typeof value === 'object' && value !== null
 const isName = (node: object): node is NameNode => 'type' in node && node.type === 'name' && 'low' in node
 
-/** The names in a piece of the tree, in their order, except for those in front of a point: these may be enumerations. */
+/**
+ * The names in a piece of the tree, in their order, except for those in front of a point: these may be enumerations.
+ */
 function* namesIn(node: object): Generator<NameNode> {
   if (isName(node)) {
     yield node
@@ -22,7 +24,9 @@ function* namesIn(node: object): Generator<NameNode> {
   }
 }
 
-/** The first name in a module that will fail because it was never declared, as a mistake in its line; null without one. */
+/**
+ * The first name in a module that will fail because it was never declared, as a mistake in its line; null without one.
+ */
 export function undeclaredName(m: VbaProgram, module: string): VbaSyntax | null {
   const code = m.modules.find(({ name }) => name === module)?.code
   if (!code?.explicit || (code.kind !== 'std' && code.kind !== 'class')) return null

@@ -65,7 +65,9 @@ def(
   ([h, m, s], rt) => new VDate((toInt(h, rt) * 3600 + toInt(m, rt) * 60 + toInt(s, rt)) / SECONDS_A_DAY),
 )
 
-/** Day on which week 1 of a year begins; `rule` 1 takes the week of 1 January, 2 that with four days, 3 the first full. */
+/**
+ * Day on which week 1 of a year begins; `rule` 1 takes the week of 1 January, 2 that with four days, 3 the first full.
+ */
 function firstWeek(y: number, first: number, rule: number): number {
   const newYear = dateToSerial(y, 1, 1)
   const before = daysIntoWeek(newYear, first)

@@ -27,7 +27,9 @@ const PAIRS: ReadonlyMap<string, readonly [string, string]> = new Map([
   ['on/off', ['On', 'Off']],
 ])
 
-/** Pieces of a code: quoted text, escapes, brackets, the marks of morning and afternoon, runs of one letter, the rest. */
+/**
+ * Pieces of a code: quoted text, escapes, brackets, the marks of morning and afternoon, runs of one letter, the rest.
+ */
 const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]?|AM\/?PM|A\/P|([a-z])\1*|./gis
 const DATE_LETTERS = /^[ymdhnswqt]/i
 const PLACEHOLDERS = /^[0#?@]$/

@@ -1,5 +1,5 @@
-// How Put and Get lay values out in a file: little-endian numbers, one byte a character. A value without a declared type
-// carries the number of its type before it.
+// How Put and Get lay values out in a file: little-endian numbers, one byte a character. A value without a declared
+// type carries the number of its type before it.
 import { VArray } from '../array.ts'
 import { coerceTo, converting, toNumber, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'

@@ -55,8 +55,8 @@ function variableFor(p: Parameter, argument: Argument | undefined, f: Frame, pro
 }
 
 /**
- * The variables of a procedure that is about to run. `assigned` is the value that a property is given: it belongs to the
- * last parameter.
+ * The variables of a procedure that is about to run. `assigned` is the value that a property is given: it
+ * belongs to the last parameter.
  */
 export function bind(
   f: Frame,

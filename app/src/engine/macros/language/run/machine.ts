@@ -19,7 +19,9 @@ const DEEPEST = 400
 
 /** Steps between two places where code hands over. */
 const MOST_STEPS = 512
-/** Where these take more milliseconds, code hands over sooner: whoever stops it can't wait for hundreds of slow steps. */
+/**
+ * Where these take more milliseconds, code hands over sooner: whoever stops it can't wait for hundreds of slow steps.
+ */
 const SLOW = 5
 
 /** What the platform raises when it runs out of room, as the error a macro can take. */

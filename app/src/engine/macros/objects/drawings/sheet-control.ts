@@ -1,5 +1,5 @@
-// A control on a sheet, as macros see it. It works on the record that the window shows; what a macro changes runs neither
-// the control's macro nor its events.
+// A control on a sheet, as macros see it. It works on the record that the window shows; what a macro changes runs
+// neither the control's macro nor its events.
 import {
   allOf,
   behaves,

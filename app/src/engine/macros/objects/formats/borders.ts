@@ -22,8 +22,8 @@ const OUTER: ReadonlyMap<number, Side> = new Map([
 ])
 
 /**
- * Of each edge: its side of the cells, and which cells of an area show it there. Whole rows and columns have no ends that
- * is seen: their inner lines go on to them, and they stay formats of rows and columns instead of countless cells.
+ * Of each edge: its side of the cells, and which cells of an area show it there. Whole rows and columns have no ends
+ * that is seen: their inner lines go on to them, and they stay formats of rows and columns instead of countless cells.
  */
 const EDGES: ReadonlyMap<number, { side: BorderSide; cells(area: Readonly<Rect>): Rect }> = new Map([
   [5, { side: 'dd', cells: area => ({ ...area }) }],

@@ -1,5 +1,5 @@
-// What an event procedure answers through an argument: whether the event is cancelled, which key counts. The argument is an
-// object, so it answers although it is declared ByVal.
+// What an event procedure answers through an argument: whether the event is cancelled, which key counts. The argument
+// is an object, so it answers although it is declared ByVal.
 import {
   EMPTY,
   type MacroArgs,

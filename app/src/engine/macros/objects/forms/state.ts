@@ -1,5 +1,5 @@
-// What a user form holds while it is loaded: macros read and write it, and the form's window shows it. It is made from the
-// form's design and lets that alone.
+// What a user form holds while it is loaded: macros read and write it, and the form's window shows it. It is made from
+// the form's design and lets that alone.
 import { isSameName } from '../../../core/index.ts'
 import { pictureIn } from '../../../drawing/controls.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'

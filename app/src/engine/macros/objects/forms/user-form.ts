@@ -1,5 +1,5 @@
-// A user form, as macros see it: shown, hidden and unloaded through one object, which runs the form's event procedures in
-// their order. The window shows it and tells what people do there.
+// A user form, as macros see it: shown, hidden and unloaded through one object, which runs the form's event procedures
+// in their order. The window shows it and tells what people do there.
 import { rowsOf } from '../../../drawing/controls.ts'
 import {
   type ArgumentItem,
@@ -131,8 +131,8 @@ export class XUserForm extends ModelObject {
   }
 
   /**
-   * The state, made from the design when there is none: code that goes on after its form was unloaded may still ask. The
-   * next who loads the form begins again.
+   * The state, made from the design when there is none: code that goes on after its form was unloaded may still ask.
+   * The next who loads the form begins again.
    */
   get loaded(): FormState {
     if (this.state) return this.state

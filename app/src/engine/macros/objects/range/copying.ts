@@ -38,8 +38,8 @@ import { XRange } from './range.ts'
 const NOT_TOGETHER = "This action won't work on multiple selections."
 
 /**
- * The used parts of what a range copies, without rows that a filter hides. Several areas are copied as one where they have
- * the same columns or the same rows.
+ * The used parts of what a range copies, without rows that a filter hides. Several areas are copied as one where they
+ * have the same columns or the same rows.
  */
 function copiedAreas({ sheet, areas }: XRange): Rect[] {
   const used = areas.map(area => clipToUsed(sheet, area))
@@ -92,8 +92,8 @@ export function pasteJoined(
 const WITHOUT_ENTRIES: ReadonlySet<PasteMode> = new Set(['formats', 'colWidths', 'notes', 'validation'])
 
 /**
- * Pastes areas into a rectangle, as often as they fit there together, and gives the cells that they took. A table takes in
- * records as it does when a person pastes them.
+ * Pastes areas into a rectangle, as often as they fit there together, and gives the cells that they took. A table takes
+ * in records as it does when a person pastes them.
  */
 function pasteAreas(
   from: Sheet,
@@ -125,8 +125,8 @@ function pasteAreas(
 }
 
 /**
- * Where a block lands: once at the first cell, or again and again where the range is a multiple of it. It passes over some
- * rows.
+ * Where a block lands: once at the first cell, or again and again where the range is a multiple
+ * of it. It passes over some rows.
  */
 function targetOf({ first }: XRange, rows: number, cols: number, passed = NOTHING): Rect {
   const have = sizeOf(first, false)

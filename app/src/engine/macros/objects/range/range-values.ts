@@ -29,8 +29,8 @@ const WITHOUT_RECALC = { recalc: false }
 // ---- reading ----
 
 /**
- * The row where the plain value of a single cell stands while edits of rows wait (see `RowEdits`), or null in a new row;
- * undefined when none wait any more, so that the cell is where the macro says.
+ * The row where the plain value of a single cell stands while edits of rows wait (see `RowEdits`), or null in a new
+ * row; undefined when none wait any more, so that the cell is where the macro says.
  */
 function whileEditsWait({ om, sheet, first: { r1, c1 } }: XRange): number | null | undefined {
   if (!om.rowEdits.sheet) return undefined

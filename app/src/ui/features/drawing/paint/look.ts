@@ -104,8 +104,8 @@ const DIGITS = 0.75
 const RIM = 2
 
 /**
- * How much smaller a line is than its font says: numbers that a shape has no room for. Cut off or broken, they would be other
- * numbers.
+ * How much smaller a line is than its font says: numbers that a shape has no room for. Cut off or
+ * broken, they would be other numbers.
  */
 function factorFor(
   o: ShapeObject,
@@ -119,8 +119,8 @@ function factorFor(
 }
 
 /**
- * Pixels above the text of a shape with this many lines, where this many pixels are free. Text that is too tall begins at the
- * top, so that its beginning can be read; a single line keeps its middle, and WordArt its place.
+ * Pixels above the text of a shape with this many lines, where this many pixels are free. Text that is too tall begins
+ * at the top, so that its beginning can be read; a single line keeps its middle, and WordArt its place.
  */
 export function textAbove(o: ShapeObject, free: number, lines: number): number {
   if (free < 0 && !o.wordart) return lines === 1 ? free / 2 : 0

@@ -270,7 +270,9 @@ function paintBody(
   if (fill && !o.effects && themeEffects?.bevel) paintBevel(ctx, { parts, body } as Look)
 }
 
-/** Has text read from left to right in a mirrored shape or group, at the mirrored place. Upside down, it turns with it. */
+/**
+ * Has text read from left to right in a mirrored shape or group, at the mirrored place. Upside down, it turns with it.
+ */
 function unmirror(ctx: Context, o: ShapeObject, w: number, h: number): void {
   const { a, b, c, d } = ctx.getTransform()
   if (a * d >= b * c) return

@@ -121,8 +121,8 @@ function kept(o: Drawn, { w, h, scale, density, viewer }: Wish): Sprite | null {
 }
 
 /**
- * Paints an object that is still like `drawObject` does, from its copy when there is one. `density` is how many pixels of the display
- * make one of the context.
+ * Paints an object that is still like `drawObject` does, from its copy when there is one. `density` is how many pixels
+ * of the display make one of the context.
  */
 export function drawKept(
   ctx: CanvasRenderingContext2D,

@@ -84,8 +84,8 @@ async function copyRecords(app: App, list: SheetRect, rows: readonly number[], t
 
 const operations = {
   /**
-   * Shows only the records of a list that meet the criteria, or copies them to a place. Ranges without a sheet are on the
-   * active one; a list that is filtered where it is must be there with its criteria.
+   * Shows only the records of a list that meet the criteria, or copies them to a place. Ranges without a sheet are on
+   * the active one; a list that is filtered where it is must be there with its criteria.
    */
   async runAdvancedFilter(
     this: App,

@@ -25,7 +25,10 @@ const NO_HEADERS = 'A table without a header row has no filter. Turn on Header R
 /** Milliseconds that the number of rows found is shown. */
 const FOUND_SHOWN = 4000
 
-/** Unfolds the groups of a list's rows where a filter has found some: "3 of 12 records found" over a blank list helps nobody. */
+/**
+ * Unfolds the groups of a list's rows where a filter has found some: "3 of 12 records found"
+ * over a blank list helps nobody.
+ */
 function unfoldFound(sheet: Sheet, { r1 }: Rect, bottom: number): void {
   const holdsFound = ({ a, b }: OutlineGroup): boolean =>
     sheet.filteredRows.nextOutside(Math.max(a, r1 + 1)) <= Math.min(b, bottom)
@@ -48,7 +51,10 @@ const operations = {
   filterTargets(this: App, sheet?: Sheet): FilterTarget[] {
     return targetsOf(sheet ?? this.sheet)
   },
-  /** The filter that a cell of the active sheet belongs to. A table whose buttons are hidden keeps its cells from the AutoFilter. */
+  /**
+   * The filter that a cell of the active sheet belongs to. A table whose buttons are hidden keeps
+   * its cells from the AutoFilter.
+   */
   filterAt(this: App, r: number, c: number): FilterTarget | null {
     const { tables, filter } = this.sheet
     const table = tables.find(own => own.header && holdsCell(own, r, c))
@@ -176,8 +182,8 @@ const operations = {
       this.leaveFiltered()
   },
   /**
-   * Makes a record active that shows when a filter has hidden the active one: what is typed next would change a cell that
-   * nobody sees.
+   * Makes a record active that shows when a filter has hidden the active one: what is typed next would
+   * change a cell that nobody sees.
    */
   leaveFiltered(this: App): void {
     if (this.sheet.isRowFiltered(this.sel.active.r)) this.leaveHidden()

@@ -16,8 +16,8 @@ const BELOW = 2
 const FOOTER = 6
 
 /**
- * Whether a total is meant to count all records of a list: another one beside it counts those that show, or the records'
- * shares of it, a sum of several lists or another sheet need the whole.
+ * Whether a total is meant to count all records of a list: another one beside it counts those that show, or the
+ * records' shares of it, a sum of several lists or another sheet need the whole.
  */
 function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: number): boolean {
   const reads = (own: number): boolean => {

@@ -80,8 +80,8 @@ export class Debugger {
     this.checking = window.setTimeout(() => this.compileCurrent(), ms)
   }
   /**
-   * Marks the first line in the box that can't be read; whether there is none. What stands below the caret is left alone
-   * while its user types: a block that was just begun has no end yet.
+   * Marks the first line in the box that can't be read; whether there is none. What stands below the caret is left
+   * alone while its user types: a block that was just begun has no end yet.
    */
   compileCurrent(): boolean {
     this.editor.saveCode()
@@ -143,7 +143,10 @@ export class Debugger {
     else if (mode === 'into') this.runHere(true)
   }
 
-  /** Runs the Sub at the caret, or shows the form whose code that is; when stepping, it stops before the first statement. */
+  /**
+   * Runs the Sub at the caret, or shows the form whose code that is; when stepping, it stops before the first
+   * statement.
+   */
   private runHere(stepping = false): void {
     const { editor } = this
     const { app, cur, box } = editor

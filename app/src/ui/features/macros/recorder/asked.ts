@@ -1,5 +1,5 @@
-// What commands were asked to do. An undo step tells what changed; only the arguments of its command tell what was meant,
-// such as "Replace All" instead of the cells that held the text that day.
+// What commands were asked to do. An undo step tells what changed; only the arguments of its command tell what was
+// meant, such as "Replace All" instead of the cells that held the text that day.
 import type { App } from '../../../app.ts'
 import { wrapEach } from '../../../compose.ts'
 

@@ -1,5 +1,5 @@
-// The macro lines for each command, by what its step in the Undo list is called. Commands without a row are described by
-// what they changed.
+// The macro lines for each command, by what its step in the Undo list is called. Commands without a row are
+// described by what they changed.
 
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
 import { isWholeCol, numbersFrom } from '../../../../engine/core/index.ts'

@@ -28,7 +28,9 @@ const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[
 const ROW = '\u0001'
 const COLUMN = '\u0002'
 
-/** A formula at the end of the data, such as their total: it reads them from where they begin, however many there are. */
+/**
+ * A formula at the end of the data, such as their total: it reads them from where they begin, however many there are.
+ */
 function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
   const down = isAtEnd(at, 'row')
     ? formula.replace(ABOVE, (whole, by, rest) => (by ? `R[${ROW}${r + 1 + Number(by)}]${rest}` : whole))

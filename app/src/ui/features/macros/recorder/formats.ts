@@ -109,7 +109,9 @@ function borderLines(cells: string, edge: string, look: BorderEdge | null | fals
 
 const NO_BORDERS = ['xlDiagonalDown', 'xlDiagonalUp', 'xlEdgeLeft', 'xlEdgeTop', 'xlEdgeBottom', 'xlEdgeRight']
 
-/** The edges of a range, and where a change of borders says how each will look. `shown` is what a filter leaves of it. */
+/**
+ * The edges of a range, and where a change of borders says how each will look. `shown` is what a filter leaves of it.
+ */
 function bordersOf(change: StyleChange, range: Rect, whole: string, shown = whole): string[] {
   const at = (r: number, c: number): NonNullable<StylePatch['borders']> =>
     (typeof change === 'function' ? change(EMPTY_STYLE, r, c, range)?.borders : change.borders) ?? {}

@@ -306,7 +306,10 @@ test('counted from the active cell, a macro works elsewhere', async () => {
 const down = (app: App): void => app.moveActive(1, 0)
 const enter = (app: App, text: string): void => void app.commitEdit({ ...app.sel.active, uid: app.sheet.uid }, text)
 
-/** What the user does with the list, lines of the macro, and what it leaves where the list is longer and another cell is selected. */
+/**
+ * What the user does with the list, lines of the macro, and what it leaves where the list is
+ * longer and another cell is selected.
+ */
 const NEXT_WEEK: readonly (readonly [
   title: string,
   steps: readonly ((app: App) => unknown)[],

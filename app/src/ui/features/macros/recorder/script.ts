@@ -1,5 +1,6 @@
-// What was recorded so far, as the lines of a macro. Every entry knows which cells were selected when its command began.
-// Selecting is written only here, where a command needs it: an entry whose command was undone leaves nothing behind.
+// What was recorded so far, as the lines of a macro. Every entry knows which cells were selected when
+// its command began. Selecting is written only here, where a command needs it: an entry whose command
+// was undone leaves nothing behind.
 import { addr, isWholeCol, isWholeRow } from '../../../../engine/core/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { type CellPos, copySelection, type Selection } from '../../../../engine/workbook/selection.ts'
@@ -228,7 +229,8 @@ class Writer {
     const steps: Place[] = []
     let start = to
     for (; start.way && !this.isHere(start); start = start.way.from) steps.unshift(start)
-    // What was selected before the recording is other cells each time: chosen cells are named, also when they are the same.
+    // What was selected before the recording is other cells each time: chosen cells are named, also when they are the
+    // same.
     const known = relative || (this.place && isFixed(this.place)) ? this.place : null
     if (!this.isHere(start)) this.lines.push(...selecting(known, start, relative))
     let from = start

@@ -1,6 +1,6 @@
-// How the user of a recording gets from cell to cell. Cells that were clicked or named stay what they are. Where the data
-// decided, as with Ctrl and an arrow key, the macro asks the data again, and goes on from there: next week's list is
-// longer.
+// How the user of a recording gets from cell to cell. Cells that were clicked or named stay what they are.
+// Where the data decided, as with Ctrl and an arrow key, the macro asks the data again, and goes on from
+// there: next week's list is longer.
 import { addr } from '../../../../engine/core/index.ts'
 import { sameRect } from '../../../../engine/core/rects.ts'
 import type { Rect } from '../../../../engine/types.ts'
@@ -75,7 +75,9 @@ function lastLines({ filteredRows }: Sheet, from: Place, to: Place, isExtending:
   return from.ranges.length === 1 && isCorner(from) && isCorner(to) ? [`Range(Selection, ${LAST}).Select`] : null
 }
 
-/** Whether the active cell of a place is the same every time, also where the data decide how much is selected with it. */
+/**
+ * Whether the active cell of a place is the same every time, also where the data decide how much is selected with it.
+ */
 function hasFixedCell(place: Place): boolean {
   const { way, active } = place
   if (!way) return isFixed(place)
@@ -144,7 +146,9 @@ export class Trail {
     if (selectsItself) return { ...now, way: { from: last, lines: [] } }
     return isFixed(last) ? now : { ...now, way: { from: last, lines: null } }
   }
-  /** Call it when a command was recorded; `selects` when its line selects the cells that the window is about to select. */
+  /**
+   * Call it when a command was recorded; `selects` when its line selects the cells that the window is about to select.
+   */
   afterCommand(selects: boolean): void {
     this.selectsItself = selects
   }
@@ -200,7 +204,10 @@ export class Trail {
     // Only what `SELECTING` names comes here, each with its own arguments.
     return jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>)
   }
-  /** Whether a step leads to another row each time: records that a filter hides, not the same every time, are in its way. */
+  /**
+   * Whether a step leads to another row each time: records that a filter hides, not the same every time, are in its
+   * way.
+   */
   private isAmongShown([dr, dc, isExtending = false]: readonly unknown[], from: Place): boolean {
     const { app } = this
     const { r, c } = from.active

@@ -16,8 +16,8 @@ const operations = {
     else await this.dialogs.alert(NO_QUERIES, 'Power Query Editor')
   },
   /**
-   * Opens the editor on a query and resolves once it shows its table; null when an editor is open. `isNew`: the workbook
-   * doesn't hold the query yet. `firstStep` opens the dialog of one at once.
+   * Opens the editor on a query and resolves once it shows its table; null when an editor is open. `isNew`: the
+   * workbook doesn't hold the query yet. `firstStep` opens the dialog of one at once.
    */
   async openQueryEditor(
     this: App,
