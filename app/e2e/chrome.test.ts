@@ -31,6 +31,14 @@ before(async () => {
       L1: '=SUM(J1:K1)',
       L2: '=SUM(J2:K2)',
       L3: '=SUM(L1:L2)',
+      T1: '1',
+      T2: '2',
+      U1: '10',
+      U2: '20',
+      W1: '1',
+      W2: '2',
+      X1: '=SUMIF(T1:T2,W1,U1:U2)',
+      X2: '=SUMIF(T1:T2,W2,U1:U2)',
     }
     app.wb.batch(() => {
       for (const [address, input] of Object.entries(inputs)) {
@@ -66,6 +74,9 @@ test('the status bar shows average, count and sum of what is selected', async ()
     // Totals among the numbers.
     ['K1:L3', 'Average: 4|Count: 6|Sum: 24 (6 without totals)'],
     ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],
+    // What SUMIF finds for the cells beside it is no total of these.
+    ['W1:X2', 'Average: 8.25|Count: 4|Sum: 33'],
+    ['U1:X2', 'Average: 10.5|Count: 6|Sum: 63 (33 without totals)'],
     // No date is that late.
     ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],
     // Days and prices have no format in common.

@@ -157,7 +157,10 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
 function addsUpRow(cell: Cell, { c1, c2 }: Rect): boolean {
   const { sheet, r, c, f } = cell
   if (!f || !isSum(f)) return false
-  const own = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= r && r <= rect.r2)
+  const read = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= r && r <= rect.r2)
+  // SUMIF adds up whole columns: the cell beside it only says for what.
+  const columns = read.filter(rect => rect.r1 < rect.r2)
+  const own = columns.length > 0 ? columns : read
   const width = own.reduce((cells, rect) => cells + rect.c2 - rect.c1 + 1, 0)
   return width > 1 && own.some(rect => rect.c1 <= c2 && rect.c2 >= c1 && (rect.c1 !== c || rect.c2 !== c))
 }
