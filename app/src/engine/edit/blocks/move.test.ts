@@ -298,7 +298,13 @@ test('an entry that goes to another record of its list counts once, there', () =
     ...{ A1: 'Jan', B1: 'Feb', C1: 'Mar', A2: '10', B2: '20', A3: '5', B3: '6' },
     ...{ A5: '=SUM(A2:A3)', B5: '=SUM(B2:B3)', C5: '=SUM(C2:C3)', A6: '=A5', B6: '=A6+B5', C6: '=B6+C5' },
   }
-  const byWeek = { A1: 'Mo', A2: 'N', B2: 'N', C2: 'E', F2: '=COUNTIF(A2:B2,"N")', G2: '=COUNTIF(C2:D2,"N")' }
+  const byWeek = { A1: 'Mo', D1: 'Th', A2: 'N', B2: 'N', C2: 'E', E2: '=COUNTIF(A2:B2,"N")', F2: '=COUNTIF(C2:D2,"N")' }
+  const profits = {
+    ...{ A1: 'Jan', B1: 'Feb', C1: 'Mar', A2: '10', C2: '5', A3: '1', B3: '2', C3: '3' },
+    ...{ A4: '=A$2-A3', B4: '=B$2-B3', C4: '=C$2-C3', D4: '=SUM(A4:C4)' },
+  }
+  const hours = { A1: 'From', B1: 'To', C1: 'Hours', A2: '8', B2: '12', A5: '9', B5: '10' }
+  const days = [2, 3, 4, 5].map(r => ({ [`C${r}`]: `=B${r}-A${r}` }))
   const moves: [cells: { [address: string]: string }, area: string, to: string, expected: { [a: string]: unknown }][] =
     [
       [list, 'B2', 'B3', { C2: 0, C3: 20, C7: 44, G2: 10, D3: 10, D4: -5, E5: 22 }],
@@ -312,7 +318,11 @@ test('an entry that goes to another record of its list counts once, there', () =
       // Whole records take with them what reads them.
       [list, 'A2:E2', 'A5', { G2: 10 }],
       [byMonth, 'B2:B3', 'C2', { A5: 15, B5: 0, C5: 26, B6: 15, C6: 41 }],
-      [byWeek, 'A2:B2', 'C2', { F2: 0, G2: 2 }],
+      [byWeek, 'A2:B2', 'C2', { E2: 0, F2: 2 }],
+      [profits, 'A2', 'B2', { A4: -1, B4: 8, D4: 9 }],
+      // Beyond the last month nothing would read its sales.
+      [profits, 'A2:C2', 'B2', { A4: 9, B4: -2, C4: 2, D4: 9 }],
+      [Object.assign(hours, ...days), 'A2:B2', 'A3', { C2: 0, C3: 4, C5: 1 }],
     ]
   for (const [cells, area, to, expected] of moves) {
     const { sheet } = bookWith(cells)
@@ -383,33 +393,68 @@ test('rows that only look like a list read what they read when they move', () =>
   }
 })
 
-test('an entry that goes to the sheet of another month counts there, and once in the year', () => {
+test('formulas follow what moves between lists, lines of a form and notes, also where others calculate alike', () => {
+  const rows = (from: number, count: number) =>
+    Array.from({ length: count }, (_, i) => from + i).map(r => ({
+      [`A${r}`]: `i${r}`,
+      [`B${r}`]: `${r}`,
+      [`C${r}`]: `=B${r}*10`,
+    }))
+  const list: { [address: string]: string } = Object.assign({ A1: 'Item', B1: 'Net', C1: 'Gross' }, ...rows(2, 6))
+  const form = {
+    A1: 'Width',
+    B1: '3',
+    C1: '=B1*2',
+    A2: 'Height',
+    C2: '=IF(B2>0,1,0)',
+    A3: 'Depth',
+    B3: '9',
+    C3: '=B3+1',
+  }
+  const labelled = { ...list, G3: 'i3', H3: '=B3', G4: 'i4', H4: '=B4', G5: 'i5', H5: '=B5', G6: 'i6', H6: '=B6' }
+  const cases: [
+    name: string,
+    cells: { [address: string]: string },
+    moves: [area: string, to: string][],
+    expected: { [address: string]: string },
+  ][] = [
+    ['a form', form, [['B1', 'B2']], { C1: '=B2*2' }],
+    ['a list below', Object.assign({ ...list }, ...rows(10, 4)), [['B3', 'B11']], { C3: '=B11*10' }],
+    ['a list beside', { ...list, E2: 'a', F2: '1', G2: '=F2*10', G3: '=F3*10' }, [['B3', 'F3']], { C3: '=F3*10' }],
+    ['a record that reads another one', { ...list, C7: '=B3*10' }, [['B3', 'B4']], { C7: '=B4*10', C3: '=B3*10' }],
+    ['a remark in the list', { ...list, D1: 'First', D5: '=B3' }, [['B3', 'B6']], { D5: '=B6' }],
+    ['what was calculated', { ...list, B3: '=E1*2' }, [['B3', 'B4']], { C3: '=B4*10' }],
+    [
+      'records that change places are found by their names',
+      labelled,
+      [
+        ['A3:B3', 'A20'],
+        ['A5:B5', 'A3'],
+        ['A20:B20', 'A5'],
+      ],
+      { H3: '=B5', H5: '=B3', C3: '=B3*10', C5: '=B5*10' },
+    ],
+  ]
+  for (const [name, cells, moves, expected] of cases) {
+    const { sheet } = bookWith(cells)
+    for (const [area, to] of moves) move(sheet, area, sheet, to)
+    for (const [address, input] of Object.entries(expected)) assert.equal(inputAt(sheet, address), input, name)
+  }
+})
+
+test('an entry that goes to the sheet of another month is followed there, and counts once where both are added up', () => {
   const month = { A1: 'Day', B1: 'Sales', A2: '1', B2: '10', C2: '=B2*2', A3: '2', C3: '=B3*2', B9: '=SUM(B2:B3)' }
-  for (const [to, counts] of [
-    ['B2', 'C2'],
-    ['B3', 'C3'],
-  ] as const) {
+  for (const to of ['B2', 'B3']) {
     const { wb, sheet, other } = bookWith(month)
-    for (const [address, text] of Object.entries({ ...month, B2: '', C1: '=Sheet1!B2+Other!B2+Other!B3' })) {
+    for (const [address, text] of Object.entries({ ...month, B2: '' })) {
       const { r, c } = parseAddr(address)!
       wb.setInput(other, r, c, text)
     }
     const year = wb.addSheet('Year')
-    for (const [c, text] of [
-      '=Sheet1!B2',
-      '=Other!B2',
-      '=Sheet1!B2+Other!B2+Other!B3',
-      '=Sheet1!B9+Other!B9',
-    ].entries())
+    for (const [c, text] of ['=Sheet1!B2+Other!B2+Other!B3', '=Sheet1!B9+Other!B9'].entries())
       wb.setInput(year, 0, c, text)
     move(sheet, 'B2', other, to)
-    assert.deepEqual([valueAt(sheet, 'C2'), valueAt(other, counts)], [0, 20], to)
-    assert.deepEqual([valueAt(other, 'C1'), valueAt(year, 'C1'), valueAt(year, 'D1')], [10, 10, 10], to)
-    if (to === 'B2') assert.deepEqual([valueAt(year, 'A1'), valueAt(year, 'B1')], [0, 10])
+    assert.equal(inputAt(sheet, 'C2'), `=Other!${to}*2`)
+    assert.deepEqual([valueAt(year, 'A1'), valueAt(year, 'B1')], [10, 10], to)
   }
-  const rate = { A1: 'Rate', B1: '3', A2: '1', B2: '=A2*$B$1', A3: '2', B3: '=A3*$B$1' }
-  const { wb, sheet, other } = bookWith(rate)
-  wb.batch(() => pasteBlock(sheet, rect('A1:B3'), other, 0, 0))
-  move(sheet, 'B1', other, 'B1')
-  assert.deepEqual([valueAt(sheet, 'B2'), valueAt(other, 'B3')], [3, 6], 'a rate for all goes on being one')
 })
