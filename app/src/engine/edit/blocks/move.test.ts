@@ -332,6 +332,29 @@ test('an entry that goes to another record of its list counts once, there', () =
   }
 })
 
+test('wherever an amount of a cash book goes in it, each record calculates from its own money', () => {
+  const rows = [2, 3, 4, 5, 6, 7]
+  const formulas = rows.flatMap(r => [
+    [`D${r}`, r === 2 ? '=B2-C2' : `=D${r - 1}+B${r}-C${r}`],
+    [`E${r}`, `=B${r}*10`],
+    ...(r === 2 ? [] : [[`F${r}`, `=B${r}-B${r - 1}`]]),
+  ])
+  const cells: { [address: string]: string } = {
+    ...{ A1: 'Day', B1: 'In', C1: 'Out', D1: 'Balance', E1: 'Tax', F1: 'Change' },
+    ...Object.fromEntries([...rows.map(r => [r % 3 === 0 ? `C${r}` : `B${r}`, `${2 ** r}`]), ...formulas]),
+  }
+  for (const from of rows) {
+    for (const to of rows) {
+      for (const [col, place] of ['BB', 'BC', 'CB', 'CC']) {
+        const { sheet } = bookWith(cells)
+        move(sheet, `${col}${from}`, sheet, `${place}${to}`)
+        const now = formulas.map(([address]) => [address, inputAt(sheet, address!)])
+        assert.deepEqual(now, formulas, `${col}${from} to ${place}${to}`)
+      }
+    }
+  }
+})
+
 test('two entries that change places over a free cell are read by the formulas of their new records', () => {
   const list = { A1: 'Item', B1: 'Net', C1: 'Gross' }
   const rows = [2, 3, 4, 5, 6].map(r => ({ [`A${r}`]: `i${r}`, [`B${r}`]: `${r}`, [`C${r}`]: `=B${r}*10` }))

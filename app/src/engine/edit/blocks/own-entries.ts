@@ -52,22 +52,24 @@ const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
 function asRow({ sheet, r, c, f }: Cell, { cells, isRowFixed }: Moved, movement: BlockMove): Calculated | null {
   const { sheet: from, dr, dc } = movement
-  // A rate that all records use is none of their entries. What comes back to its row is read as it was.
-  if (isRowFixed || (dr === 0 && cells.every(({ r1 }) => r1 === r))) return null
+  // A rate that all records use is none of their entries.
+  if (isRowFixed) return null
   const known = sharedAround(sheet, { at: r, count: 1, first: 0, last: MAX_ROWS - 1 }, c)
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)
+  // A balance begins otherwise than it goes on.
+  const begins = (row: number): boolean => refersTo(like(row + 1), sheet, sheet, { r1: row, c1: c, r2: row, c2: c })
   const isEntry = (area: Rect): boolean => {
     const tree = sheet.getCell(area.r1, c)?.f
-    return !!tree && shapeOf(tree) === shape && refersTo(like(area.r1), sheet, sheet, area)
+    if (!tree) return false
+    const isAlike = shapeOf(tree) === shape
+    return (isAlike || begins(area.r1)) && refersTo(isAlike ? like(area.r1) : tree, sheet, sheet, area)
   }
-  // A balance begins otherwise than it goes on.
-  const goesOn = (): boolean =>
-    cells.every(({ r1 }) => r1 === r) && refersTo(like(r + 1), sheet, sheet, { r1: r, c1: c, r2: r, c2: c })
   // While two entries change places over a free cell, a formula reads that one.
   const readsFree = (): boolean => shapeOf(f!) === shape && (from !== sheet || !cells.some(isEntry))
-  const own = isSameDown(f!, like(r), 0) || goesOn() ? f! : readsFree() ? like(r) : null
+  const own =
+    isSameDown(f!, like(r), 0) || (begins(r) && cells.every(({ r1 }) => r1 === r)) ? f! : readsFree() ? like(r) : null
   return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc))) }
 }
 
@@ -105,18 +107,18 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     const moved = movedIn(tree, cell.sheet, movement)
     const { cells } = moved
     if (cells.length === 0) continue
+    const isRow = list !== null && cell.sheet === to && holdsCell(list, cell.r, cell.c)
+    const records = cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
     // A balance reads money in and out: one of them would count twice, the other not at all.
     if (cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))) {
       always.push({ cell, tree })
+      if (isRow) for (const one of records) known.add(one)
       continue
     }
     // Totals may stand below a blank row.
-    if (!list || cell.sheet !== to || cell.c < list.c1 || cell.c > list.c2) continue
-    const record =
-      (isAside ? asColumn(cell, moved, movement) : null) ??
-      (holdsCell(list, cell.r, cell.c) ? asRow(cell, moved, movement) : null)
+    const isBelow = isAside && cell.sheet === to && cell.c >= list.c1 && cell.c <= list.c2
+    const record = (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement) : null)
     if (!record) continue
-    const records = cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
     if (record.isReadThere) {
       for (const one of records) known.add(one)
       sure.push({ cell, tree: record.tree })
