@@ -174,6 +174,18 @@ test('a blank row ends a list, and it is known whether records follow', () => {
     const sheet = sheetOf([...list, ...below])
     assert.equal(gapBelow(sheet, listAt(sheet, 1, 0)!), gap, below.join(' / '))
   }
+  const layers = ['Layer|Material|From|To|mm', 'Skin|Glass|0|1|50', 'Core|Foam|0|1|', '']
+  const wide: [below: string, gap: number | null][] = [
+    ['Edge|Glass|0|1|20', 3],
+    ['Edge|Glass|0', 3],
+    // The title of the next list, and other data beside a blank column.
+    ['Airfoil|Round', null],
+    ['||0|1|20|30|40', null],
+  ]
+  for (const [below, gap] of wide) {
+    const sheet = sheetOf([...layers, below, 'Layer|Material|From|To|mm'])
+    assert.equal(gapBelow(sheet, { r1: 0, c1: 0, r2: 2, c2: 6 }), gap, below)
+  }
 })
 
 test('a first column of labels is known', () => {

@@ -102,7 +102,10 @@ export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null 
   const columns = filled.columnsIn({ ...rows, r1: next, r2: next })
   const kinds = columns.map(c => [typeof sheet.getValue(next, c), typeof sheet.getValue(r2, c)])
   const isLike = kinds.every(([kind, above]) => kind === above || above === 'object')
-  const isRecord = columns.length > 1 || r1 === r2 || c1 === c2
+  // A title or other data may stand there: records fill mostly the same columns.
+  const shared = kinds.filter(([, above]) => above !== 'object').length
+  const most = Math.max(columns.length, filled.columnsIn({ ...rows, r1: r2, r2 }).length)
+  const isRecord = (columns.length > 1 || r1 === r2 || c1 === c2) && shared * 2 > most
   const below = { ...rows, r1: next, r2: dataBottom(sheet, { ...rows, r1: next, r2: next }) }
   return isLike && isRecord && verdict(sheet, below) !== true ? gap : null
 }

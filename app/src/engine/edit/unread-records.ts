@@ -40,12 +40,21 @@ export interface LeftOut {
   readonly end: number | null
 }
 
+/** Whether cells stand in a table, which takes its records in, or beside a PivotTable, which takes none. */
+const areNoRecords = (sheet: Sheet, cells: Readonly<Rect>): boolean => {
+  const around = { ...cells, r1: cells.r1 - 1, r2: cells.r2 + 1 }
+  return (
+    sheet.tables.some(table => overlaps(table, cells)) ||
+    [...sheet.pivots, ...sheet.keptPivots].some(({ out }) => !!out && overlaps(out, around))
+  )
+}
+
 /**
  * Records among some cells that were just written, which those that read the list beside them leave out; null without
  * any. They may begin inside the list and end beyond it.
  */
 export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
-  if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
+  if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null
   const table = tableAboveTotals(sheet, cells)
   if (table && calculatesOn(sheet, table)) return null
   if (table) {
@@ -69,7 +78,7 @@ const MOST_EARLIER = 50
  * nobody took them in then. Null without any.
  */
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
-  if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
+  if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null
   const region = currentRegion(sheet, cells.r1, cells.c1)
   if (region?.r2 !== cells.r2 || isReadAmongOthers(sheet, cells.r1, region)) return null
   for (let r1 = cells.r1 - 1; r1 > region.r1 && r1 >= cells.r1 - MOST_EARLIER; r1--) {

@@ -917,6 +917,13 @@ test('hidden columns are copied, and not without a word', async t => {
   app.sel.ranges = [rect('A1'), rect('C1')]
   await app.copy()
   assert.deepEqual([clipboard.text, told.length], ['ID\tQ1\r\n', 1])
+  // Who copies the list again knows it; another hidden column is news.
+  app.setSelection(rect('A1:C1'))
+  await app.copy()
+  assert.equal(told.length, 1)
+  app.sheet.hiddenCols.add(2)
+  await app.copy()
+  assert.equal(told.length, 2)
 })
 
 test('what other programs get', async () => {

@@ -3,6 +3,7 @@ import { type TestContext, test } from 'node:test'
 import { MAX_COLS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
@@ -522,6 +523,36 @@ test('who types the formulas of new records hears nothing of them; who leaves th
   assert.equal(said, 'The formulas of this list are missing in rows 6 to 7.')
   act()
   assert.deepEqual(inputsOf(app, 'D6:D7'), ['=B6-C6', '=B7-C7'])
+})
+
+test('who types the formulas of a record one after the other is not interrupted', t => {
+  const said = t.mock.method(notices, 'show', () => null)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const app = appWithRows('1|=A1*2|=A1*3|=A1*4|=A1*5', '2|=A2*2|=A2*3|=A2*4|=A2*5', '3|=A3*2|=A3*3|=A3*4|=A3*5')
+  const typed = [
+    ['A4', '4'],
+    ['B4', '=A4*2'],
+    ['C4', '=A4*3'],
+    ['D4', '=A4*4'],
+  ] as const
+  for (const [at, text] of typed) {
+    type(app, at, text)
+    t.mock.timers.tick(4000)
+  }
+  assert.equal(said.mock.callCount(), 0)
+  t.mock.timers.tick(10_000)
+  assert.equal(said.mock.callCount(), 1)
+})
+
+test('a line below a PivotTable is no record of it', t => {
+  const heard = listen(t)
+  for (const isPivot of [false, true]) {
+    const app = appWithRows('Kind|Sum||=SUM(B2:B4)', 'a|1', 'b|2', 'c|3')
+    if (isPivot) app.sheet.pivots = [pivotOf({ id: 'p', anchor: { r: 0, c: 0 }, out: rect('A1:B4'), src: {} })]
+    type(app, 'A5', 'All')
+    type(app, 'B5', '6')
+    assert.equal(heard().said !== null, !isPivot)
+  }
 })
 
 test('older rows without the formulas of their list may get other entries', t => {

@@ -63,6 +63,8 @@ interface Told {
   notice: HTMLElement | null
   /** Not said yet: the record is only begun, or its formulas may still be typed. */
   waits: boolean
+  /** Something was changed since the waiting began. */
+  goesOn?: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
   /** Where the rows went when others came or went above them; undoing that brings them back. The latest are last. */
   places: readonly Readonly<Rect>[]
@@ -91,7 +93,10 @@ function takeBack(app: App): void {
   const last = toldLast.get(wb)
   if (!last || wb.indexStale) return
   const sheet = wb.sheetByUid(last.uid)
-  if (sheet && last.isTrue(sheet, last.rows)) return
+  if (sheet && last.isTrue(sheet, last.rows)) {
+    last.goesOn = true
+    return
+  }
   const now = sheet && last.places.find(place => last.isTrue(sheet, place))
   const isOpen = last.waits || last.notice?.isConnected === true
   if (now && !isOpen) return
@@ -121,7 +126,9 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
     if (toldLast.get(app.wb) !== told) return
-    if (app.editor.active) {
+    // Also who has just ended an entry goes on with the next one.
+    if (app.editor.active || told.goesOn) {
+      told.goesOn = false
       sayLater(app, told, say)
       return
     }

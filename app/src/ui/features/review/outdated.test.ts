@@ -22,7 +22,8 @@ function order(): App {
 const type = (app: App, c: number, text: string) => app.commitEdit({ uid: app.sheet.uid, r: 0, c }, text)
 const amounts = ({ sheet }: App) => [sheet.getValue(0, 2), sheet.getValue(0, 3)]
 
-test('a notice says once for each change which formulas keep their old results', t => {
+test('a notice says once which formulas keep their old results, and reminds of them later', t => {
+  t.mock.timers.enable({ apis: ['Date'], now: 0 })
   const show = t.mock.method(notices, 'show', () => null)
   const said = () => {
     const texts = show.mock.calls.map(({ arguments: args }) => String((args as unknown[])[0]).split(':')[0])
@@ -33,6 +34,11 @@ test('a notice says once for each change which formulas keep their old results',
   said()
   type(app, 1, '3')
   assert.deepEqual([amounts(app), said()], [[6, 9], ['C1 still shows its old result']])
+  type(app, 1, '4')
+  assert.deepEqual(said(), [])
+  t.mock.timers.setTime(3_600_000)
+  type(app, 1, '5')
+  assert.deepEqual(said(), ['C1 still shows its old result'])
   type(app, 0, 'Jam')
   assert.deepEqual(said(), ['C1 still shows its old result', 'D1 still shows its old result'])
   app.doUndo()

@@ -2,6 +2,7 @@
 // notice says so at once: the old result would pass for the new one.
 import { addr, quoteSheet } from '../../../engine/core/index.ts'
 import { isKept, keptFormula } from '../../../engine/parser/index.ts'
+import type { CellValue } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { partsElsewhere } from '../../../engine/workbook/known-sources.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -11,8 +12,17 @@ import { type ChangeFollower, changeFollowers } from '../../window/undo/index.ts
 
 const SHOWN = 15_000
 
-/** Formulas that were named, or counted, by a notice. */
-const told = new WeakSet<Cell>()
+/** Milliseconds for which people remember that a formula has an old result. */
+const REMEMBERED = 10 * 60_000
+
+/** Formulas that were named, or counted, by a notice: when, and with which result. */
+const told = new WeakMap<Cell, { at: number; value: CellValue }>()
+
+/** Whether people know that a formula has the result that it shows since before. */
+const isKnown = (cell: Cell): boolean => {
+  const last = told.get(cell)
+  return last !== undefined && last.value === cell.value && Date.now() - last.at < REMEMBERED
+}
 
 /** Whether some cells change with every edit, so that it can't be told whether their readers had a reason to. */
 const changesByItself = (wb: Workbook): boolean => wb.volatileCells.values().some(cell => cell.volatile === true)
@@ -67,8 +77,8 @@ const tellWhenComputed: ChangeFollower = {
       wb.outdated?.clear()
       // What is undone brings back what the results were made of.
       if (how !== 'made' || cells.length === 0 || wb !== app.wb) return
-      if (cells.every(cell => told.has(cell)) && changesByItself(wb)) return
-      for (const cell of cells) told.add(cell)
+      if (cells.every(isKnown) || (cells.every(cell => told.has(cell)) && changesByItself(wb))) return
+      for (const cell of cells) told.set(cell, { at: Date.now(), value: cell.value })
       tell(app, cells)
     })
   },
