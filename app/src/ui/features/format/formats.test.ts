@@ -188,6 +188,17 @@ test('sizes, indents and decimals go step by step, each cell from its own format
   }
 })
 
+test('fewer decimals of a General number are fewer than its column shows', () => {
+  const app = headlessApp()
+  app.wb.setInput(app.sheet, 0, 0, '=253/3')
+  app.stepDecimals(-1)
+  assert.equal(app.sheet.getStyle(0, 0).numFmt, '0.0000')
+  app.doUndo()
+  app.sheet.colWidths.set(0, 200)
+  app.stepDecimals(-1)
+  assert.equal(app.sheet.getStyle(0, 0).numFmt, '0.0000000')
+})
+
 /** The edges of the cells of B2:C3, row by row, where each has a left edge from before on B2 only. */
 function edgesAfter(kind: BorderKind, selected: Rect[] = [range(1, 1, 2, 2)]): string[] {
   const app = headlessApp()

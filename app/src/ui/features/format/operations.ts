@@ -7,6 +7,7 @@ import { changeWords } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { DEFAULT_SIZE, SIZES } from '../../sheet/grid/fonts.ts'
+import { roundedToFit } from '../../sheet/grid/text-layout.ts'
 import type { StyleChange } from './formats.ts'
 
 const MOST_INDENT = 250
@@ -51,8 +52,15 @@ const operations = {
   },
   /** Shows a decimal place more or fewer. */
   stepDecimals(this: App, by: 1 | -1): void {
-    const { r, c } = this.sel.active
-    const code = adjustDecimals(this.activeStyle().numFmt ?? 'General', by, this.sheet.getValue(r, c))
+    const { sheet, sel } = this
+    const { r, c } = sel.active
+    const style = this.activeStyle()
+    const value = sheet.getValue(r, c)
+    const width = (text: string): number => this.grid.textWidth(text, this.cssFont(style))
+    // People count from the decimals that they see.
+    const isShortened = typeof value === 'number' && !sheet.mergeAt(r, c)
+    const shown = isShortened ? roundedToFit(value, sheet.ownColWidth(c), width) : value
+    const code = adjustDecimals(style.numFmt ?? 'General', by, shown)
     this.applyStyle({ numFmt: code }, by > 0 ? 'Increase Decimal' : 'Decrease Decimal')
   },
   /** Aligns the selection, or gives up the alignment that the active cell has already. */

@@ -153,6 +153,21 @@ interface FittedText {
   replaced?: boolean
 }
 
+/** A General number with the digits that there is room for; undefined when that is too little for any. */
+function shortened(value: number, hasRoom: (text: string) => boolean): string | undefined {
+  for (let length = 10; length >= 2; length--) {
+    const text = generalNumber(value, length)
+    if (hasRoom(text)) return text
+  }
+  return undefined
+}
+
+/** A General number as it shows in a column of some width: a narrow one leaves out decimals. */
+export function roundedToFit(value: number, width: number, measure: (text: string) => number): number {
+  const hasRoom = (text: string): boolean => measure(text) <= (width - 2 * INSET) * SQUEEZED
+  return hasRoom(generalNumber(value)) ? value : Number(shortened(value, hasRoom) ?? value)
+}
+
 /** The text of a number that is too wide: shorter, squeezed, closer to the edges of its cell, or "#" signs. */
 function fitNumber({ cell, z, ruler, room, inset }: Setting, font: string): FittedText {
   const { text: full, fmt, value } = cell.display
@@ -160,11 +175,7 @@ function fitNumber({ cell, z, ruler, room, inset }: Setting, font: string): Fitt
   const isGeneral = fmt === 'General' && typeof value === 'number'
   const shortenedTo = (most: number): string | undefined => {
     if (width(full) <= most) return full
-    for (let length = 10; isGeneral && length >= 2; length--) {
-      const text = generalNumber(value, length)
-      if (width(text) <= most) return text
-    }
-    return undefined
+    return isGeneral ? shortened(value, text => width(text) <= most) : undefined
   }
   const text = shortenedTo(room * SQUEEZED)
   if (text !== undefined) return { text, font, fits: true, ...(width(text) > room && { squeezed: room }) }
