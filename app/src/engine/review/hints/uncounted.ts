@@ -1,7 +1,7 @@
 // Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus
 // behind it, or a number in a cell for texts.
 import { numberBeforeUnit } from '../../core/amounts.ts'
-import { addr, isErr, isYear, numberOfText, quoteSheet } from '../../core/index.ts'
+import { addr, CODE, isErr, isYear, numberOfText, quoteSheet } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { print, someNode } from '../../parser/index.ts'
 import { dataR1, tableAt } from '../../tables/index.ts'
@@ -111,12 +111,13 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
 
 // ---- numbers that are texts ----
 
-/** Codes such as 0815, and results and fractions, which could also be days. */
-const NO_NUMBER = /^\s*(?:0\d+|\d+[-/]\d+)\s*$/
+/** Results and fractions, which could also be days. */
+const RESULT = /^\d+[-/]\d+$/
+const isNoNumber = (text: string): boolean => CODE.test(text) || RESULT.test(text)
 
 /** Whether a value is a text that reads as a number or a date. */
 export const isNumberAsText = (value: CellValue): value is string =>
-  typeof value === 'string' && !NO_NUMBER.test(value) && numberOfText(value) !== null
+  typeof value === 'string' && !isNoNumber(value.trim()) && numberOfText(value) !== null
 
 /** The areas whose numbers a formula adds up or the like. */
 function countedAreas(cell: Cell): SheetRect[] {

@@ -436,6 +436,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
       ['"3 kg" in A2 is a text, which sums leave out. Type the number alone: 3.'],
     ],
     [["'12", '5', '7', '=SUMIFS(A2:A3,A1:A2,"12")', '=SUMIF(A1:A2,"12",A2:A3)'], []],
+    [["'6666655554444333", '3', '=SUM(A1:A2)'], []],
     [["'0815", "'2-1", 'Year', '5', '=SUM(A1:A4)', "'7", '=A6*2', '=COUNTIF(A1:A6,"7")'], []],
     [
       ['Plum', 'Pear', '=MATCH("Pear",A1:A2)', '=MATCH("Plum",A1:A2)'],

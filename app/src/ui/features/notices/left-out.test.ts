@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
-import { MAX_COLS } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
@@ -13,8 +13,8 @@ function listen(t: TestContext): () => { said: string | null; act: () => void } 
   const told = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   return () => {
-    // Some things are only said once nobody types on.
-    t.mock.timers.tick(10_000)
+    // Some things are only said once nobody types on, which is looked at several times.
+    for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
     const call = told.mock.calls.at(-1)?.arguments as [string, number, NoticeAction?] | undefined
     told.mock.resetCalls()
     return { said: call ? call[0].split(/(?<=\.) /)[0]! : null, act: () => call?.[2]?.run() }
@@ -542,6 +542,14 @@ test('who types the formulas of a record one after the other is not interrupted'
   assert.equal(said.mock.callCount(), 0)
   t.mock.timers.tick(10_000)
   assert.equal(said.mock.callCount(), 1)
+})
+
+test('further entries of a record that lacks formulas bring no others into its notice', t => {
+  const heard = listen(t)
+  const rows = ['Line|14|=B3|10|10', 'Heat|5|=B4|2|=D4', 'Power|2|=B5|1|=D5', 'Life|40|=B6|30|=D6']
+  const app = appWithRows('Data|||Lower|Upper', '', ...rows)
+  for (const [i, text] of ['Pump', '14', '', '10', '10'].entries()) if (text) type(app, addr(1, i), text)
+  assert.equal(heard().said, 'The formulas of this list are missing in row 2.')
 })
 
 test('a line below a PivotTable is no record of it', t => {

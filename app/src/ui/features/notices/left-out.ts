@@ -117,9 +117,10 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
   const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
   const found = below ?? leftOut(sheet, cells)
+  if (found) return found
   // A row that was inserted above them has moved them down.
-  const moved = found || cells.r1 !== r1 ? found : leftOut(sheet, { ...cells, r2: r2 + cells.r2 - cells.r1 + 1 })
-  return moved ?? leftOutSince(sheet, cells)
+  const moved = last.places.find(place => place.r1 === cells.r2 + 1)
+  return (moved && leftOut(sheet, { ...cells, r2: moved.r2 })) ?? leftOutSince(sheet, cells)
 }
 
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
