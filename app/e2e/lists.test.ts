@@ -232,3 +232,18 @@ test('AutoSum proposes a total that pointing at cells replaces', async () => {
   await page.keyboard.press('Enter')
   assert.equal(await column(0), '1 2 11 5')
 })
+
+test('what advises to undo a change goes when that is done, so that nobody undoes more', async () => {
+  await show([
+    ['Pen', '1.5', '', '=VLOOKUP("Pen",A1:B2,2,FALSE)'],
+    ['Pad', '3'],
+  ])
+  await page.evaluate(() => {
+    app.selectCols(1)
+    app.insertCols()
+  })
+  const advice = page.locator('.toast', { hasText: 'or undo this' })
+  assert.equal(await advice.count(), 1)
+  await undo()
+  assert.equal(await advice.count(), 0)
+})

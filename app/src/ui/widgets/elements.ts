@@ -77,6 +77,15 @@ export interface NoticeAction {
   run: () => void
 }
 
+/** What advises to take back what was just done: after that it would lead people to undo more. */
+const ADVICE = /\bundo this\b/i
+const advising = new Set<HTMLElement>()
+/** Takes notices away that advise to undo something; call it when that is done. */
+export function endAdvice(): void {
+  for (const notice of advising) notice.remove()
+  advising.clear()
+}
+
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
 export const notices = {
   show(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
@@ -91,6 +100,7 @@ export const notices = {
     // Said again, it takes the place of the first time.
     for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
     all.append(notice)
+    if (ADVICE.test(text)) advising.add(notice)
     removeAfter(notice, ms)
     return notice
   },
