@@ -366,7 +366,8 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.pendingRectsManual = []
   wb.needsCalc = false
   wb.circular = null
-  wb.outdated ??= new Set()
+  // Formulas that wait because everything is computed again have no reason to have another result.
+  if (!wb.left) wb.outdated ??= new Set()
 
   const changed: Cell[] = []
   const count = (cell: Cell): void => {

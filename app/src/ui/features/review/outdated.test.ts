@@ -49,6 +49,24 @@ test('a notice says once which formulas keep their old results, and reminds of t
   assert.deepEqual([amounts(app), said()], [[6, 9], []])
 })
 
+test('an entry right after an inserted row, while all formulas wait, has no old results told that it leaves', t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  const app = order()
+  app.wb.batch(() => {
+    for (let r = 1; r <= 1500; r++) app.wb.setInput(app.sheet, r, 0, '=B$1*2')
+  })
+  app.selectRows(5)
+  app.insertRows()
+  assert.ok(app.wb.left)
+  type(app, 5, '1')
+  app.wb.batch(() => {})
+  assert.equal(app.wb.left, null)
+  assert.equal(show.mock.callCount(), 0)
+  type(app, 1, '3')
+  app.wb.batch(() => {})
+  assert.equal(show.mock.callCount(), 1)
+})
+
 test('undoing Update Values brings back what was known, for formulas and for what changes later', () => {
   const app = order()
   const update = (price: string): void => {
