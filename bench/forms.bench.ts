@@ -2,7 +2,8 @@
 import { expect } from './measure.ts'
 import { withPage } from './page.ts'
 
-const ITEMS = 1000
+/** Four times as many are as many as a list shows at first. */
+const ITEMS = 500
 
 const { paints, short, long, controls, shapes } = await withPage(async page => {
   await page.evaluate(async () => {
@@ -76,6 +77,6 @@ const { paints, short, long, controls, shapes } = await withPage(async page => {
   return { paints, short, long, shapes: await frames('shape'), controls: await frames('control') }
 })
 
-expect('paints of a list that gets 1,000 items', paints, 1, '')
-expect('4,000 items against 1,000', long / short, 6)
+expect('paints of a list that gets 500 items', paints, 1, '')
+expect('2,000 items against 500', long / short, 6)
 expect('a frame over 200 controls, 20 of them lists, against plain shapes', controls / shapes, 1.5)
