@@ -96,15 +96,16 @@ async function run(work: (path: string) => Promise<number[]>, path: string): Pro
   const code = `new Promise(done => { const wait = () => globalThis.app ? done() : setTimeout(wait, 20); wait() })
     .then(() => (${work})(${JSON.stringify(path)}))`
   const times = await window.view.evaluate(code)
-  if (host.windows.length > 1) await window.close()
+  await window.close()
   return Array.isArray(times) ? times.map(Number) : []
 }
 
 try {
+  // The host ends with its last window.
+  await host.openWindow()
   for (const rows of [100_000, 1_000_000]) {
     const path = join(documents, `${rows}.quinta`)
     writeWorkbook(path, rows)
-    const keeper = await host.openWindow()
     const [parse = 0, pack = 0] = await run(platform, path)
     const [open = 0, save = 0, longest = 0] = await run(program, path)
     console.log(
@@ -113,7 +114,6 @@ try {
     expect(`open ${rows} rows, against reading and packing their text`, open / (parse + pack), 2.5)
     expect(`save ${rows} rows, against reading and packing their text`, save / (parse + pack), 1.5)
     expect(`longest wait while a recovery copy of ${rows} rows is written`, longest, 100, ' ms')
-    await keeper.close()
   }
 
   const own = join(documents, 'own.quinta')

@@ -222,6 +222,7 @@ export class ColumnCache implements Cells {
     }
   }
   private forgetRows(c: number, r1: number, r2: number): void {
+    if (this.rows.length === 0) return
     const isRead = ({ r, c1, values }: CachedRow): boolean => r >= r1 && r <= r2 && c >= c1 && c < c1 + values.length
     if (!this.rows.some(isRead)) return
     for (const row of this.rows) row.stale ||= isRead(row)
