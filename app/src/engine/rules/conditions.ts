@@ -177,11 +177,11 @@ function numberOf(val: number | string | undefined, sheet: Sheet, rule: Conditio
 /** The numbers that the limits of a scale stand for at the moment; undefined for a rule without any. */
 function limitsOf({ sheet, rule, stats }: RuleAtCell): number[] | undefined {
   return rule.limits?.map(({ type, val }) => {
-    const { min, max, sorted } = stats()
+    const { min, max } = stats()
     if (type === 'min' || type === 'max') return type === 'min' ? min : max
     const x = numberOf(val, sheet, rule)
     if (type === 'num') return x
-    return type === 'percentile' ? percentile(sorted, x) : min + ((max - min) * x) / 100
+    return type === 'percentile' ? percentile(stats().sorted, x) : min + ((max - min) * x) / 100
   })
 }
 
@@ -190,7 +190,9 @@ function scaleColor(number: number, colors: readonly string[], at: RuleAtCell): 
   const stats = at.stats()
   const own = limitsOf(at)
   const [min, mid, max] =
-    own?.length === colors.length ? [own[0]!, own[1]!, own.at(-1)!] : [stats.min, stats.mid, stats.max]
+    own?.length === colors.length
+      ? [own[0]!, own[1]!, own.at(-1)!]
+      : [stats.min, third === undefined ? stats.max : stats.mid, stats.max]
   if (min === max) return third === undefined ? first : second
   const value = Math.min(Math.max(min, max), Math.max(Math.min(min, max), number))
   if (third === undefined) return mix(first, second, partBetween(value, min, max))

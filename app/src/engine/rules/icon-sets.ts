@@ -111,10 +111,12 @@ export function percentile(sorted: readonly number[], percent: number): number {
   return value + (place - before) * ((sorted[before + 1] ?? value) - value)
 }
 
-function limitOf({ type, val }: IconThreshold, { min, max, sorted }: IconStatistics): number {
+function limitOf({ type, val }: IconThreshold, stats: IconStatistics): number {
   const x = Number(val)
   if (type === 'num' || type === 'formula') return x
-  return type === 'percentile' ? percentile(sorted, x) : min + ((max - min) * x) / 100
+  if (type === 'percentile') return percentile(stats.sorted, x)
+  const { min, max } = stats
+  return min + ((max - min) * x) / 100
 }
 
 /** Which icon of a rule's set a number gets, 0 for the lowest. */

@@ -36,6 +36,7 @@ export class RuleStatistics implements IconStatistics {
   readonly stamp: number
   private readonly values: readonly CellValue[]
   private ordered: readonly number[] | undefined
+  private outermost: { min: number; max: number } | undefined
   private mean: number | undefined
   private readonly numbers = new SameNumbers()
   private occurrences: ReadonlyMap<CellValue, number> | undefined
@@ -52,10 +53,23 @@ export class RuleStatistics implements IconStatistics {
   }
   /** Not a number when there are none; `max` likewise. */
   get min(): number {
-    return this.sorted[0] ?? Number.NaN
+    return this.ends.min
   }
   get max(): number {
-    return this.sorted.at(-1) ?? Number.NaN
+    return this.ends.max
+  }
+  /** Found without putting all in order: that would take most of a keystroke's time beside 100,000 numbers. */
+  private get ends(): { min: number; max: number } {
+    if (!this.outermost) {
+      let [min, max] = [Number.NaN, Number.NaN]
+      for (const value of this.values) {
+        if (typeof value !== 'number') continue
+        if (!(value >= min)) min = value
+        if (!(value <= max)) max = value
+      }
+      this.outermost = { min, max }
+    }
+    return this.outermost
   }
   /** The number in the middle, or halfway between the two there. */
   get mid(): number {
