@@ -187,3 +187,17 @@ test('rules that take long go on from where they were', t => {
   assert.ok(looks > 2)
   assert.deepEqual(results(ruled, 1), [{ bold: true }])
 })
+
+test('top and bottom rules take as many of thousands of numbers as they say', () => {
+  const numbers = Array.from({ length: 3000 }, (_, i) => (i * 7919) % 3001)
+  for (const n of [1, 100, 101, 1500]) {
+    for (const type of ['top', 'bottom']) {
+      const hits = results(sheetOf(numbers, { type, n, style: { bold: true } }), 3000).flatMap((hit, r) =>
+        hit ? [numbers[r]!] : [],
+      )
+      const inOrder = numbers.toSorted((a, b) => (type === 'top' ? b - a : a - b))
+      assert.deepEqual(new Set(hits), new Set(inOrder.slice(0, n)), `${type} ${n}`)
+      assert.equal(hits.length, n)
+    }
+  }
+})

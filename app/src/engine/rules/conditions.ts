@@ -117,11 +117,11 @@ const occurs = (value: CellValue, at: RuleAtCell): number => (value === null ? 0
 
 /** The last number that a top or bottom rule takes in; not a number when there are none. */
 function lastTaken({ rule, stats }: RuleAtCell): number {
-  const { sorted } = stats()
+  const numbers = stats()
   const n = rule.n || 10
-  const wanted = Math.floor(rule.percent ? (sorted.length * n) / 100 : n)
-  const taken = Math.min(Math.max(1, wanted), sorted.length)
-  return (rule.type === 'top' ? sorted[sorted.length - taken] : sorted[taken - 1]) ?? Number.NaN
+  const wanted = Math.floor(rule.percent ? (numbers.length * n) / 100 : n)
+  const taken = Math.min(Math.max(1, wanted), numbers.length)
+  return numbers.at(taken, rule.type === 'top' ? 'highest' : 'lowest')
 }
 
 function isBeyondAverage(value: CellValue, { rule, stats }: RuleAtCell, side: 1 | -1): boolean {

@@ -30,13 +30,38 @@ function valuesIn(sheet: Sheet, ranges: readonly Rect[]): CellValue[] {
   return values
 }
 
+/** As many places from either end are found without putting all numbers in order. */
+const FEW = 100
+
+/** The lowest of some numbers, ascending. */
+function lowest(numbers: readonly number[]): number[] {
+  let kept: number[] = []
+  const thin = (): void => {
+    kept = kept.sort((a, b) => a - b).slice(0, FEW)
+  }
+  let limit = Number.POSITIVE_INFINITY
+  for (const number of numbers) {
+    if (number >= limit) continue
+    kept.push(number)
+    if (kept.length < 10 * FEW) continue
+    thin()
+    limit = kept[FEW - 1]!
+  }
+  thin()
+  return kept
+}
+
 /** What the cells of a rule amount to. Everything is found out when it is first asked for. */
 export class RuleStatistics implements IconStatistics {
   /** The state of the sheet for which it holds. */
   readonly stamp: number
   private readonly values: readonly CellValue[]
   private ordered: readonly number[] | undefined
+  private amount: number | undefined
   private outermost: { min: number; max: number } | undefined
+  private lowestFew: readonly number[] | undefined
+  /** With the other sign. */
+  private highestFew: readonly number[] | undefined
   private mean: number | undefined
   private readonly numbers = new SameNumbers()
   private occurrences: ReadonlyMap<CellValue, number> | undefined
@@ -50,6 +75,19 @@ export class RuleStatistics implements IconStatistics {
   get sorted(): readonly number[] {
     this.ordered ??= Array.from(Float64Array.from(this.values.filter(v => typeof v === 'number')).sort())
     return this.ordered
+  }
+  /** How many numbers there are. */
+  get length(): number {
+    this.amount ??= this.values.reduce<number>((sum, v) => sum + Number(typeof v === 'number'), 0)
+    return this.amount
+  }
+  /** The number at a place from the lowest or the highest one, which is at 1; not a number when there is none. */
+  at(place: number, end: 'lowest' | 'highest'): number {
+    if (place > FEW) return this.sorted[end === 'lowest' ? place - 1 : this.sorted.length - place] ?? Number.NaN
+    const numbers = (): number[] => this.values.filter(v => typeof v === 'number')
+    if (end === 'lowest') this.lowestFew ??= lowest(numbers())
+    else this.highestFew ??= lowest(numbers().map(n => -n))
+    return end === 'lowest' ? (this.lowestFew![place - 1] ?? Number.NaN) : -(this.highestFew![place - 1] ?? Number.NaN)
   }
   /** Not a number when there are none; `max` likewise. */
   get min(): number {
