@@ -63,7 +63,8 @@ export async function askAboutLongTexts(app: App, path: string): Promise<string 
   if (headings.length > 0) {
     const question = `"${fileNameOf(path)}" can hold ${LONGEST_HEADING} characters in the heading of a table's column. These are longer:\n\n${listed(headings.map(describe))}`
     const target = await askToCut(app, path, question)
-    if (target !== path || !cutHeadings(app, headings)) return target === path ? null : target
+    if (target !== path) return target
+    if (!cutHeadings(app, headings)) return null
   }
   const cells = cellsToCut(app, path)
   if (cells.length === 0) return path

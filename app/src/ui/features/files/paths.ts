@@ -3,6 +3,9 @@
 /** The last part of a path. */
 export const fileNameOf = (path: string): string => path.split(/[\\/]/).at(-1) ?? path
 
+/** The folder of a path, with the slash at its end; empty for a name alone. */
+export const folderOf = (path: string): string => path.slice(0, path.length - fileNameOf(path).length)
+
 /** The extension of a path in lower case, without its dot; empty when there is none. */
 export function extensionOf(path: string): string {
   const name = fileNameOf(path)
@@ -18,7 +21,6 @@ const isWhole = (path: string): boolean => /^(?:[a-z]:|[\\/]|[a-z]+:)/i.test(pat
 
 /** Where a file is that a document names from its own folder, or with the signs of another system. */
 export function placeFrom(document: string | null, target: string): string {
-  const folder = isWhole(target) || !document ? '' : document.slice(0, document.length - fileNameOf(document).length)
-  const path = folder + target
+  const path = isWhole(target) || !document ? target : folderOf(document) + target
   return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
 }

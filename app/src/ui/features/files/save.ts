@@ -15,7 +15,7 @@ import { type FilePart, listed, type Notice, saveFilters, writerFor } from './fo
 import { notesOf } from './load-notes.ts'
 import { askAboutLongTexts, longTextsIn } from './long-texts.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
-import { extensionOf, fileNameOf, placeFrom, withoutExtension } from './paths.ts'
+import { extensionOf, fileNameOf, folderOf, placeFrom, withoutExtension } from './paths.ts'
 
 interface SaveRequest {
   /** Asks and tells nothing: AutoSave. */
@@ -92,7 +92,6 @@ function tell(wb: Workbook, notices: readonly Notice[]): void {
  * be another one with the same name.
  */
 export function keepLinks({ props }: Workbook, from: string | null, to: string | null): void {
-  const folderOf = (path: string): string => path.slice(0, path.length - fileNameOf(path).length)
   if (!props.links || from === null || (to !== null && folderOf(from) === folderOf(to))) return
   props.links = props.links.map(link =>
     // Without an extension it is no file, but what stands for one that the document doesn't name.

@@ -5,7 +5,7 @@ import { type Query, type QuerySource, queryUses } from '../../../engine/data/qu
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { fileNameOf } from '../files/paths.ts'
+import { fileNameOf, folderOf } from '../files/paths.ts'
 
 /** The queries of a list and all those that they use. */
 function withUsed(wb: Workbook, list: readonly Query[]): Set<Query> {
@@ -30,7 +30,7 @@ const FOLDER_AND_NAME = /[^\\/]+[\\/][^\\/]+$/
  */
 async function fileBeside({ api, filePath }: App, path: string): Promise<string | null> {
   if (!filePath || path === '') return null
-  const folder = filePath.slice(0, filePath.length - fileNameOf(filePath).length)
+  const folder = folderOf(filePath)
   if (path.toLowerCase().startsWith(folder.toLowerCase())) return null
   const read = await api.stat(path)
   for (const name of [FOLDER_AND_NAME.exec(path)?.[0], fileNameOf(path)]) {
