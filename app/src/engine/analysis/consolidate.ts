@@ -1,5 +1,5 @@
 // Consolidate: values of several ranges that stand at the same place, or under the same labels, come to one.
-import { numToText } from '../core/index.ts'
+import { foldCase, numToText } from '../core/index.ts'
 import { FNS, type FunctionKey } from '../edit/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
@@ -61,8 +61,7 @@ interface Label {
 function labelAt(sheet: Sheet, r: number, c: number): Label {
   const value = sheet.getValue(r, c)
   const { numFmt } = sheet.getStyle(r, c)
-  if (typeof value !== 'number')
-    return { key: String(value ?? '').toLowerCase(), value: value ?? '', numFmt: undefined }
+  if (typeof value !== 'number') return { key: foldCase(String(value ?? '')), value: value ?? '', numFmt: undefined }
   return { key: isDateFormat(numFmt) ? typedNumber(value, numFmt) : numToText(value), value, numFmt }
 }
 

@@ -4,6 +4,7 @@ import {
   compareNumbers,
   compareTexts,
   decimalNumber,
+  foldCase,
   isSameNumber,
   ORDER_TESTS,
   parseInput,
@@ -76,7 +77,7 @@ const TEXT = new Map<string, (text: string, part: string) => boolean>([
 function equals(written: string): Comparison {
   const number = decimalNumber(written.trim())
   if (number !== null) return (value, text) => isSame(value, number) || (typeof value !== 'number' && text === written)
-  const lower = written.toLowerCase()
+  const lower = foldCase(written)
   const pattern = /[*?]/.test(written) ? wildcardRegex(written) : null
   const typed = parseInput(written)
   const isDay = Number.isInteger(typed.value) && isDateFormat(typed.fmt ?? '')
@@ -90,7 +91,7 @@ const isSame = (value: CellValue, other: CellValue): boolean =>
   typeof value === 'number' && typeof other === 'number' && isSameNumber(value, other)
 
 function comparison(operator: string | null | undefined, written: string): Comparison {
-  const lower = written.toLowerCase()
+  const lower = foldCase(written)
   const holds = ORDER_TESTS.get(operator)
   if (holds) {
     // Beside a number or a date, texts such as "free" are neither more nor less.
@@ -150,7 +151,7 @@ export function columnFilter(sheet: Sheet, criterion: FilterCriterion, c: number
   }
   if (!custom) return () => true
   const test = customTest(custom, sheet.getStyle(rows.r1 + 1, c).numFmt)
-  return (value, r) => test(value, shown(value, r).toLowerCase())
+  return (value, r) => test(value, foldCase(shown(value, r)))
 }
 
 /** Whether one cell passes a filter criterion. A pass over many rows makes its test once, with `columnFilter`. */

@@ -176,6 +176,8 @@ test('custom comparisons', () => {
   ]
   for (const [custom, passing] of cases) assert.deepEqual(shown(values, { custom }), passing, JSON.stringify(custom))
   assert.deepEqual(shown([45291, 45293], { custom: { op1: 'gt', v1: '1/1/2024' } }, 'm/d/yyyy'), [45293])
+  // A sigma at the end of a word has another small letter.
+  assert.deepEqual(shown(['οδοσήμανση', 'πόλη'], { custom: { op1: 'begins', v1: 'ΟΔΟΣ' } }), ['οδοσήμανση'])
   const months = [dateToSerial(2027, 12, 1), dateToSerial(2028, 1, 1)]
   assert.deepEqual(shown(months, { custom: { op1: 'ge', v1: 'Jan-28' } }, 'mmm-yy'), [months[1]])
   // The day of 1/1/2024, however it is written, and at any time.

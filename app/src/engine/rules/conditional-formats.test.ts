@@ -47,6 +47,9 @@ const highlights: [rule: Partial<ConditionalFormat> & { type: string }, texts: (
   [{ type: 'text', op: 'ends', text: '5' }, [25, 52, '=TRUE'], 'x..'],
   [{ type: 'text', op: 'notContains', text: 'a' }, ['b', '', 'a'], 'x..'],
   [{ type: 'dup' }, ['Apple', 'apple', 3, '', ''], 'xx...'],
+  // Two signs for micro, which look-ups take for the same.
+  [{ type: 'dup' }, ['5 \u00b5g', '5 \u03bcg', '5 mg'], 'xx.'],
+  [{ type: 'text', op: 'contains', text: '\u00b5g' }, ['5 \u03bcg', '5 mg'], 'x.'],
   [{ type: 'text', op: 'contains', formula: '=$A$1' }, ['ea', 'PEAR', 'plum'], 'xx.'],
   [{ type: 'text', op: 'notContains', formula: '=A2' }, ['ab', 'b', 'c'], '.x.'],
   [{ type: 'text', op: 'contains', formula: '=$B$1' }, ['a'], '.'],

@@ -4,6 +4,7 @@ import { isColor, mix } from '../core/colors.ts'
 import {
   compareValues,
   ERR,
+  foldCase,
   isBlank,
   isErr,
   nowSerial,
@@ -138,7 +139,7 @@ export const HIGHLIGHTS: ReadonlyMap<string, (value: CellValue, at: RuleAtCell) 
     'text',
     (value, at) => {
       const wanted = value === null ? null : wantedText(at)
-      return wanted !== null && TEXT_TESTS.get(at.rule.op)?.(textOf(value).toLowerCase(), wanted.toLowerCase()) === true
+      return wanted !== null && TEXT_TESTS.get(at.rule.op)?.(foldCase(textOf(value)), foldCase(wanted)) === true
     },
   ],
   ['dup', (value, at) => occurs(value, at) > 1],

@@ -2,7 +2,7 @@
 // each value occurs. Rules over the same cells share it, and it lasts until the sheet changes.
 
 import { lowerBound } from '../core/filled-rows.ts'
-import { KEY } from '../core/index.ts'
+import { foldCase, KEY } from '../core/index.ts'
 import { SameNumbers } from '../core/same-numbers.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -144,7 +144,7 @@ export class RuleStatistics implements IconStatistics {
   }
   private keyOf(value: CellValue): CellValue {
     if (typeof value === 'number') return this.numbers.of(value)
-    return typeof value === 'string' ? value.toLowerCase() : value
+    return typeof value === 'string' ? foldCase(value) : value
   }
 }
 

@@ -37,6 +37,7 @@ test('of a formula its result counts', () => {
     [{ type: 'whole', op: 'lt', v1: '=$B$1' }, '=B1+1', false],
     [list, '=99', false],
     [list, '=B3', true],
+    [{ type: 'list', source: 'mg,\u00b5g' }, '="\u03bcg"', true],
     [{ type: 'custom', formula: '=A1>B1' }, '=B1+1', true],
     [{ type: 'custom', formula: '=A1>B1' }, '=B1', false],
     [{ type: 'textLength', op: 'le', v1: 3 }, '="ab"&"cd"', false],

@@ -3,6 +3,7 @@
 import {
   compareNumbers,
   ERR,
+  foldCase,
   isErr,
   Matrix,
   numToText,
@@ -100,7 +101,7 @@ const TESTS: ReadonlyMap<string, (value: CellValue, place: RuleAtCell, text: str
     (value, place, text) => {
       const items = itemsAt(place)
       // A date or an amount may be typed in another way than the list shows it.
-      return [text, plainText(value)].some(own => items.has(own.toLowerCase()))
+      return [text, plainText(value)].some(own => items.has(foldCase(own)))
     },
   ],
   [
@@ -248,7 +249,7 @@ function itemsAt(place: RuleAtCell): ReadonlySet<string> {
   const where = lists ? placeOfList(place) : null
   const known = where === null ? undefined : lists?.get(where)
   if (known) return known
-  const items = new Set(listItems(sheet, rule, at).map(item => item.toLowerCase()))
+  const items = new Set(listItems(sheet, rule, at).map(foldCase))
   if (where !== null) lists?.set(where, items)
   return items
 }

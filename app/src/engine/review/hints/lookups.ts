@@ -1,6 +1,6 @@
 // Lookups that find another entry than the one that is meant, or none: in lists that aren't sorted, that have an entry
 // twice, or have it with other blanks or as a text.
-import { addr, compareValues, isSameText, MAX_ROWS, numberOfText } from '../../core/index.ts'
+import { addr, compareValues, foldCase, isSameText, MAX_ROWS, numberOfText } from '../../core/index.ts'
 import { CellContext, deref1, evaluate } from '../../evaluate/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { print, someNode } from '../../parser/index.ts'
@@ -170,7 +170,7 @@ function onlyKey(key: Node | undefined, { sheet, r, c }: Cell): CellValue | unde
   }
 }
 
-const asEntry = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)
+const asEntry = (value: CellValue): CellValue => (typeof value === 'string' ? foldCase(value) : value)
 
 /** A lookup in a list that has an entry twice with different results, such as two customers of one name. */
 export const repeatedEntry: Check = (node, cell) => {
