@@ -50,11 +50,15 @@ function readOwn(sheet: Sheet, r: number, c: number): Contents | null {
   return cell ? { ...readCell(sheet, r, c), style: cell.style } : null
 }
 
-/** Whether a column is calculated, perhaps except in rows that people treat otherwise. */
-export const isCalculated = (sheet: Sheet, table: Table, i: number): boolean =>
-  table.columns[i]!.calc
-    ? sheet.getCell(dataR1(table), table.c1 + i)?.isFormula === true
-    : hasOneFormula(sheet, table, i)
+/** The formula that new rows of a column go on with, perhaps not that of its first row; null where people type. */
+export function goingOn(sheet: Sheet, table: Table, i: number): Known | null {
+  const { calc } = table.columns[i]!
+  const known = calc ? columnFormula(sheet, table, i) : null
+  if (known) return known
+  const r = dataR1(table)
+  const tree = sheet.getCell(r, table.c1 + i)?.f
+  return tree && (calc || hasOneFormula(sheet, table, i)) ? { r, tree } : null
+}
 
 /** Whether a column holds one formula from its first data row to its last. */
 function hasOneFormula(sheet: Sheet, table: Table, i: number): boolean {

@@ -5,7 +5,7 @@ import { overlaps, without } from '../../core/rects.ts'
 import type { XmlNode } from '../../core/xml.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
-import { columnFormula, type Known } from '../../edit/continuing.ts'
+import type { Known } from '../../edit/continuing.ts'
 import { refilter } from '../../edit/filter/refilter.ts'
 import { hasLockedCell } from '../../edit/locked.ts'
 import { touchesPivot } from '../../edit/obstacles.ts'
@@ -16,7 +16,7 @@ import { mergeStyle } from '../../workbook/style.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { type XmlMap, XmlMapError } from '../../workbook/xml-map-records.ts'
-import { isCalculated } from '../query/load.ts'
+import { goingOn } from '../query/load.ts'
 import { nodesAt, readDocument, relValue, textOfNode } from './document.ts'
 import { areaFor, listsOf, type PlacedList } from './mapped-lists.ts'
 
@@ -65,8 +65,12 @@ function rowsBeside({ sheet, table, columns, first, rows }: PlacedList): number 
   let last = 0
   for (const i of table.columns.keys()) {
     const c = table.c1 + i
-    if (own.has(c) || isCalculated(sheet, table, i)) continue
-    for (let row = rows; row > last; row--) if (sheet.getCell(first + row - 1, c)?.hasInput) last = row
+    if (own.has(c)) continue
+    const isCalculated = goingOn(sheet, table, i) !== null
+    for (let row = rows; row > last; row--) {
+      const cell = sheet.getCell(first + row - 1, c)
+      if (cell?.hasInput && !(isCalculated && cell.isFormula)) last = row
+    }
   }
   return last
 }
@@ -154,14 +158,13 @@ function styles({ place, start, values }: ListImport, map: XmlMap, i: number): (
 /** A column that is calculated, and the formula that new rows go on with. */
 type Calculated = readonly [c: number, formula: Known]
 
-/** The calculated columns beside the list's own. Others than the first row may have a later formula. */
-function calculatedBeside({ sheet, table, columns, first }: PlacedList): Calculated[] {
+/** The calculated columns beside the list's own. */
+function calculatedBeside({ sheet, table, columns }: PlacedList): Calculated[] {
   if (!table) return []
   return table.columns.flatMap((_, i): Calculated[] => {
     const c = table.c1 + i
-    const tree = sheet.getCell(first, c)?.f
-    if (columns.includes(c) || !tree || !isCalculated(sheet, table, i)) return []
-    return [[c, columnFormula(sheet, table, i) ?? { r: first, tree }]]
+    const formula = columns.includes(c) ? null : goingOn(sheet, table, i)
+    return formula ? [[c, formula]] : []
   })
 }
 

@@ -210,6 +210,24 @@ test('lists follow moved cells and keep what people added', () => {
   ])
 })
 
+test('a balance beside a list goes on in new rows, also after an amount that was typed to begin with', () => {
+  const { wb, run } = withMap(orders(1, 2))
+  run(orders(1, 2, 3))
+  const sheet = wb.sheets[0]!
+  const table = sheet.tables[0]!
+  wb.resizeTable(sheet, table, { r1: 2, c1: 2, r2: 5, c2: 5 })
+  wb.setInput(sheet, 3, 5, '100')
+  wb.setInput(sheet, 4, 5, '=F4+E5')
+  wb.setInput(sheet, 5, 5, '=F5+E6')
+  table.columns[3]!.calc = true
+  const balance = (): unknown[] => [3, 4, 5, 6].map(r => sheet.getCell(r, 5)?.input)
+  run(orders(4), true)
+  assert.deepEqual(balance(), ['100', '=F4+E5', '=F5+E6', '=F6+E7'])
+  wb.setInput(sheet, 4, 5, '150')
+  run(orders(5))
+  assert.deepEqual([table.r2, ...balance()], [4, '100', '150', undefined, undefined])
+})
+
 test('an import covers nothing of others', () => {
   const cases: [what: string, put: (wb: Workbook) => void, message: RegExp][] = [
     ['data', wb => void wb.setInput(wb.sheets[0]!, 4, 3, 'mine'), /cells that aren't empty/],
