@@ -74,6 +74,12 @@ const MODES: { readonly [mode in PasteMode]: Taken } = {
   link: {},
 }
 
+/** What a paste takes. Transposed entries bring their looks along in every mode. */
+function takenIn(mode: PasteMode, { transpose, op }: PasteOptions): Taken {
+  const taken = MODES[mode]
+  return transpose && taken.content && !op ? { ...taken, format: 'all' } : taken
+}
+
 const OPERATIONS: {
   readonly [op in NonNullable<PasteOptions['op']>]: { sign: BinaryOp; compute(x: number, v: number): CellValue }
 } = {
@@ -199,7 +205,7 @@ class Paster {
     this.mode = mode
     this.options = options
     this.transposed = isTransposed(mode, options)
-    const taken = this.transposed ? MODES.transpose : MODES[mode]
+    const taken = takenIn(mode, options)
     // Numbers that are added to others change those, and not what they are: a date some days later is a date.
     const { content } = taken
     if (!content) this.taken = keepsFormats(sheet) ? {} : taken

@@ -110,7 +110,7 @@ const MOST_CELLS = 2_000_000
 const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'validation', 'colWidths'])
 
 /** Pastes that bring formulas. */
-const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt'])
+const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt', 'transpose'])
 
 /** Pastes that bring rules, and sparklines. */
 const WITH_RULES: ReadonlySet<PasteMode> = new Set([
@@ -216,7 +216,7 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
     return
   }
   const clip = { uid: sheet.uid, range, areRows, areCols, picked: null, cut: false, active: true }
-  const asksFormulas = (WITH_FORMULAS.has(mode) || isTransposed(mode, options)) && !options.op
+  const asksFormulas = WITH_FORMULAS.has(mode) && !options.op
   let valued = asksFormulas ? carried.valued : 0
   const bringsFormulas = asksFormulas && !isTransposed(mode, options)
   const takeUp = (place: Rect): (() => void) => {
