@@ -133,7 +133,8 @@ export function repeatedEntries(
   cols: readonly number[],
   unseen: Pick<RowSet, 'has'> = new RowSet(),
 ): number {
-  const entered = cols.filter(c => !sheet.getCell(block.r1, c)?.isFormula)
+  // The first record of a running total may hold a typed balance.
+  const entered = cols.filter(c => !sheet.getCell(block.r1 + 1, c)?.isFormula)
   if (entered.length === 0 || entered.length === cols.length) return 0
   const totals = new Set(totalsAmong(sheet, block))
   const isEmpty = (r: number): boolean => entered.every(c => isBlank(sheet.getValue(r, c)))

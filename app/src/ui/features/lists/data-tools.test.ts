@@ -102,6 +102,10 @@ test('records that only differ in their running totals are told', () => {
     app.removeDuplicates(rect('A1:C6'), cols, true)
     assert.match(messagesOf(app).at(-1)!, told)
   }
+  // A balance goes on from a typed one.
+  const app = appWithRows('Text|Sum|Balance', 'a|5|105', 'b|7|=C2+B3', 'a|5|=C3+B4', 'b|7|=C4+B5')
+  app.removeDuplicates(rect('A1:C5'), [0, 1, 2], true)
+  assert.match(messagesOf(app).at(-1)!, /formulas: 2\. /)
 })
 
 test('repeated rows that a filter hides stay, and are hidden where they come to', () => {
