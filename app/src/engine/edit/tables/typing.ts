@@ -13,7 +13,7 @@ import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fillRecords } from '../continuing.ts'
-import { readsOwnColumn } from '../lists.ts'
+import { readsOwnColumn, saysOnlyTotal } from '../totals.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -76,7 +76,7 @@ export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): Ta
 
 /** Whether what is typed right below a table sums up its records. */
 function isTotalText(sheet: Sheet, { c1 }: Table, c: number, text: string): boolean {
-  if (!text.startsWith('=')) return c === c1 && /^\s*(grand\s+)?totals?\s*:?\s*$/i.test(text)
+  if (!text.startsWith('=')) return c === c1 && saysOnlyTotal(text)
   try {
     return readsOwnColumn(sheet, c, parse(text))
   } catch {

@@ -1082,6 +1082,20 @@ test('the first entry of a new record keeps to the rules of its column', () => {
   assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, 'nonsense'), false)
 })
 
+test('what is typed below a table is no record when it says that totals follow', () => {
+  for (const [text, isRecord] of [
+    ['Total:', false],
+    ['Subtotal', false],
+    ['Total 2027', false],
+    ['Total Energy', true],
+  ] as const) {
+    const app = appWithRows('Item|Price', 'Pen|2', 'Ink|5')
+    app.doCreateTable(rect('A1:B3'), true, null)
+    app.commitEdit({ uid: app.sheet.uid, r: 3, c: 0 }, text)
+    assert.equal(app.sheet.tables[0]!.r2, isRecord ? 3 : 2, text)
+  }
+})
+
 test('totals that are filled down stay totals', () => {
   const app = readTable(true)
   const [table] = app.sheet.tables
