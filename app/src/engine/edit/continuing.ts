@@ -78,11 +78,11 @@ const passesOver = ({ r, tree }: Known, { at, count }: NewRows): boolean =>
 /** Whether a formula reads nothing by its distance but its own row and those beside it. */
 const readsBeside = (tree: Node, r: number): boolean => !readsWhere(tree, row => Math.abs(row - r) > 1)
 
-/** Whether the rows beside new ones share a formula in a column that these lack. */
-export const lacksFormula = (sheet: Sheet, rows: NewRows, c: number): boolean =>
-  !sheet.getCell(rows.at, c)?.hasInput &&
-  [rows.at - 1, rows.at + rows.count].some(r => treeIn(sheet, r, c) !== null) &&
-  sharedAround(sheet, rows, c) !== null
+/** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
+export function missingFormula(sheet: Sheet, rows: NewRows, c: number): Known | null {
+  const isBeside = [rows.at - 1, rows.at + rows.count].some(r => treeIn(sheet, r, c) !== null)
+  return isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedAround(sheet, rows, c) : null
+}
 
 /** The formula of a column that others than formulas may stand in; null for a column without any. */
 function commonIn(sheet: Sheet, rows: NewRows, c: number): Known | null {
@@ -193,7 +193,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
 }
 
 /** The references of a formula, in order. */
-function refsOf(tree: Node): RefNode[] {
+export function refsOf(tree: Node): RefNode[] {
   const refs: RefNode[] = []
   mapRefs(tree, ref => {
     refs.push(ref)

@@ -2,15 +2,14 @@
 // they get what its records share.
 import { WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
-import { mapRefs } from '../parser/index.ts'
-import type { Node, Rect, RefNode, Style } from '../types.ts'
+import type { Node, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { growReaders } from '../workbook/growing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
 import { showNewRows } from './charts/index.ts'
-import { continueFormula, type NewRows } from './continuing.ts'
+import { continueFormula, type NewRows, refsOf } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
@@ -122,10 +121,6 @@ const addsNumber = (tree: Node): boolean =>
  */
 function readsOwnRow(cell: Cell | undefined): boolean {
   if (!cell?.f || addsNumber(cell.f)) return false
-  const refs: RefNode[] = []
-  mapRefs(cell.f, ref => {
-    if (!ref.deleted && ref.kind !== 'cols' && !(ref.ar1 && ref.ar2)) refs.push(ref)
-    return ref
-  })
+  const refs = refsOf(cell.f).filter(({ deleted, kind, ar1, ar2 }) => !deleted && kind !== 'cols' && !(ar1 && ar2))
   return refs.length > 0 && refs.every(({ sheet, r1, r2 }) => sheet === undefined && r1 === cell.r && r2 === cell.r)
 }

@@ -10,7 +10,7 @@ import { Growth } from '../workbook/growing.ts'
 import { rectsRead } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { lacksFormula, type NewRows, sharedAround } from './continuing.ts'
+import { missingFormula, type NewRows } from './continuing.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
@@ -297,7 +297,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   const isRecord = sides.some(r => goesOn(sheet, r, rows.r1, records) && !isTotalRow(sheet, r, records))
   if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
-    const known = lacksFormula(sheet, newRows(rows), c) ? sharedAround(sheet, newRows(rows), c) : null
+    const known = missingFormula(sheet, newRows(rows), c)
     const read = known ? readInRow(sheet.getCell(known.r, c)!) : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
