@@ -4,6 +4,8 @@ import { numbersFrom } from '../core/numbers.ts'
 import { isSameDown, mapRefs, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, RefNode, Table } from '../types.ts'
+import type { Formula } from './formula.ts'
+import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
 
@@ -18,9 +20,8 @@ interface Sliding {
 }
 
 /** How far away from its row a formula reads in windows; 0 without any. */
-function reachOf(tree: Node | null | undefined, r: number, { c1, c2 }: Table): number {
+function reachOf({ tree, r }: Formula, { c1, c2 }: Table): number {
   let reach = 0
-  if (!tree) return 0
   someNode(tree, node => {
     if (node.t !== 'ref' || node.kind !== 'range' || node.deleted || node.sheet !== undefined) return false
     const isSliding = !node.ar1 && !node.ar2 && node.r1 !== node.r2 && node.c1 >= c1 && node.c2 <= c2
@@ -34,23 +35,28 @@ function reachOf(tree: Node | null | undefined, r: number, { c1, c2 }: Table): n
 function slidingIn({ sheet, places }: Shift, table: Table, c: number): Sliding[] {
   const [first, last] = [dataR1(table), dataR2(table)]
   const treeAt = (r: number): Node | null => (r >= first && r <= last ? (sheet.getCell(r, c)?.f ?? null) : null)
-  const found = new Map<number, Sliding>()
+  // The cells of a column mostly share theirs: it is looked at once.
+  const reaches = new Map<Formula, number>()
+  const reachAt = (r: number): number => {
+    const formula = r >= first && r <= last ? sheet.getCell(r, c)?.formula : null
+    return formula ? reaches.getOrInsertComputed(formula, () => reachOf(formula, table)) : 0
+  }
+  const near = new RowSet()
   for (const { at, count } of places) {
     const behind = count < 0 ? at - count : at
     if (behind < first || at > last + 1) continue
-    const reach = Math.max(...[at - 2, at - 1, behind, behind + 1].map(r => reachOf(treeAt(r), r, table)))
-    if (reach === 0) continue
-    for (const r of numbersFrom(Math.max(first, at - reach), Math.min(last, behind + reach))) {
-      const tree = found.has(r) ? null : treeAt(r)
-      if (!tree || reachOf(tree, r, table) === 0) continue
-      const isAlike = (other: number): boolean => {
-        const own = treeAt(other)
-        return own !== null && isSameDown(tree, own, other - r)
-      }
-      if (isAlike(r - 1) || isAlike(r + 1)) found.set(r, { table, r, c, tree, isOpen: [isAlike(first), isAlike(last)] })
-    }
+    const reach = Math.max(...[at - 2, at - 1, behind, behind + 1].map(reachAt))
+    if (reach > 0) near.add(Math.max(first, at - reach), Math.min(last, behind + reach))
   }
-  return [...found.values()]
+  return [...near].flatMap(r => {
+    const tree = reachAt(r) > 0 ? treeAt(r) : null
+    if (!tree) return []
+    const isAlike = (other: number): boolean => {
+      const own = treeAt(other)
+      return own !== null && isSameDown(tree, own, other - r)
+    }
+    return isAlike(r - 1) || isAlike(r + 1) ? [{ table, r, c, tree, isOpen: [isAlike(first), isAlike(last)] }] : []
+  })
 }
 
 /** A formula as it reads now, except for its distances to other records: these are what they were. */
