@@ -36,7 +36,7 @@ interface Written {
 }
 
 /** Has formulas that followed moved cells read again what they read before. */
-export function readAgain(readers: readonly { cell: Cell; tree: Node }[]): void {
+export function readAgain(readers: readonly { cell: Pick<Cell, 'sheet' | 'r' | 'c'>; tree: Node }[]): void {
   for (const { cell, tree } of readers) {
     const { sheet, r, c } = cell
     const own = sheet.getCell(r, c)
@@ -194,14 +194,7 @@ export function keepOrder(movement: BlockMove): () => void {
   const table = tableOfMoved(movement)
   if (!table) {
     const now = inNewOrder(movement)
-    return () => {
-      for (const { r, c, tree } of now) {
-        const cell = movement.sheet.getCell(r, c)
-        if (!cell?.f || isSameDown(cell.f, tree, 0)) continue
-        movement.wb.rewriteFormula(cell, tree)
-        movement.wb.pendingDirty(cell)
-      }
-    }
+    return () => readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet: movement.sheet, r, c }, tree })))
   }
   const { sheet, block, target, dr } = movement
   const [first, last] = [dataR1(table), dataR2(table)]
