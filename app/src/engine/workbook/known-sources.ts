@@ -1,6 +1,6 @@
 // What a workbook knows of the others whose cells it reads: the values that came with its file, or those of the last
 // update. Formulas that read them are worked out with these when cells change here.
-import { addr, areaOf, ERR, ERROR_CODES, isErr, KC, KEY, KR, Matrix, parseAddr } from '../core/index.ts'
+import { addr, areaOf, ERR, ERROR_CODES, isErr, KC, KEY, KR, Matrix, numbersFrom, parseAddr } from '../core/index.ts'
 import { joined, WHOLE_SHEET } from '../core/rects.ts'
 import { isSameNumber } from '../core/same-numbers.ts'
 import { escText, kid, kids, parse, tag, textOf, unx, type XmlNode } from '../core/xml.ts'
@@ -8,6 +8,7 @@ import { evaluate, FUNCS, finalize } from '../evaluate/index.ts'
 import {
   following,
   follows,
+  inOrder,
   isElsewhere,
   isKept,
   keptFormula,
@@ -238,15 +239,10 @@ export function canFollow(call: Node, sheet: Sheet): boolean {
   const isKnown = (ref: RefNode | NameNode): boolean => {
     const from = ref.t === 'ref' && !ref.deleted && sheetElsewhere(ref.sheet!, sourceOf)
     if (!from || ref.t !== 'ref') return false
-    const { kind, c1, c2, ar1, ar2 } = ref
-    if (kind === 'cell') return from.getValue(ref.r1, c1) !== null
-    const hasValues = (c: number): boolean => {
-      let isFound = false
-      from.eachValue({ ...WHOLE_SHEET, c1: c, c2: c }, () => (isFound = true))
-      return isFound
-    }
+    const { kind, r1, c1, c2, ar1, ar2 } = inOrder(ref)
+    if (kind === 'cell') return from.getValue(r1, c1) !== null
     const hasRows = kind === 'cols' || (kind === 'range' && ar1 && ar2)
-    return hasRows && Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i).every(hasValues)
+    return hasRows && numbersFrom(c1, c2).every(c => from.filled().column(c).length > 0)
   }
   return partsElsewhere(wb, keptFormula(call), sheet).every(isKnown)
 }

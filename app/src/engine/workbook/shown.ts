@@ -1,7 +1,7 @@
 // The rows and columns around those that are hidden. A filter may hide hundreds of thousands of rows in one
 // run: nothing here walks through them.
 import { lowerBound } from '../core/filled-rows.ts'
-import { MAX_COLS } from '../core/index.ts'
+import { MAX_COLS, numbersFrom } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import { outlineGroups } from './outline.ts'
 import { RowSet } from './row-set.ts'
@@ -23,7 +23,7 @@ export function unseenRows(sheet: Sheet): RowSet {
 /** The columns of folded groups. Those that were hidden by hand count as there. */
 export function foldedCols(sheet: Sheet): ReadonlySet<number> {
   const folded = sheet.hiddenCols.size > 0 ? outlineGroups(sheet, 'col').filter(({ collapsed }) => collapsed) : []
-  return new Set(folded.flatMap(({ a, b }) => Array.from({ length: b - a + 1 }, (_, i) => a + i)))
+  return new Set(folded.flatMap(({ a, b }) => numbersFrom(a, b)))
 }
 
 /**
