@@ -168,6 +168,7 @@ const unseenIn = (app: App): Unseen => {
  * Says what a change has brought of that, and which amounts the totals of the pivot tables that it laid out leave out.
  */
 function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
+  endOldNotice(app, laidOut)
   tellSummedTexts(
     app,
     laidOut.flatMap(pivot => summedColumns(app.wb, pivot)),
@@ -307,7 +308,6 @@ const operations = {
     const own = pivot ?? this.pivotHere()
     if (!own) return
     this.updatePivot(own, 'Refresh')
-    endOldNotice(this, own.id)
     tellLeftOut(
       this,
       this.allPivots().filter(({ pv }) => pv.id === own.id),
@@ -321,7 +321,6 @@ const operations = {
     if (pivots.length === 0) return left !== null
     const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
     this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
-    endOldNotice(this)
     this.renderPivotPane()
     tellLeftOut(this, this.allPivots())
     return true

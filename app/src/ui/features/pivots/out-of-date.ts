@@ -61,10 +61,10 @@ function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
 /** The notice of each window, and the pivot table that it names. */
 const shown = new WeakMap<App, { id: string; notice: HTMLElement | null }>()
 
-/** Takes the notice away when the pivot table that it names was refreshed in another way; without an id all were. */
-export function endOldNotice(app: App, id = shown.get(app)?.id): void {
+/** Takes the notice away when the pivot table that it names is among those that were laid out again. */
+export function endOldNotice(app: App, laidOut: readonly Pivot[]): void {
   const last = shown.get(app)
-  if (!last || last.id !== id) return
+  if (!last || !laidOut.some(({ id }) => id === last.id)) return
   last.notice?.remove()
   shown.delete(app)
 }

@@ -426,6 +426,11 @@ test('who comes to a pivot table with older figures is told once and can refresh
   assert.equal(notice.remove.mock.callCount(), 1)
   app.refreshPivot(pivot)
   assert.equal(notice.remove.mock.callCount(), 2)
+  // Other fields show the data as it is now, too.
+  change(1, 1, '30')
+  visit()
+  app.updatePivot(pivot, 'Fields', next => void next.rows.pop())
+  assert.equal(notice.remove.mock.callCount(), 3)
 })
 
 test('the refresh that brings a second year says once that months add up both', () => {
