@@ -1,6 +1,12 @@
 // A pivot table shows its data as it was when it was last refreshed. Who comes to one whose figures have changed since
 // is told, and can refresh it with one click: last month's report would look like this month's.
-import { computePivot, type Pivot, type PivotOnSheet, type PivotResult } from '../../../engine/data/pivot/index.ts'
+import {
+  allPivots,
+  computePivot,
+  type Pivot,
+  type PivotOnSheet,
+  type PivotResult,
+} from '../../../engine/data/pivot/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
@@ -69,10 +75,11 @@ export function endOldNotice(app: App, laidOut: readonly Pivot[]): void {
   shown.delete(app)
 }
 
-/** Tells of the first pivot table of the active sheet that shows older figures than its data has. */
+/** Tells of the first pivot table with older figures than its data has, on the active sheet or in a chart there. */
 function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
-  const changed = sheet.pivots.filter(pv => {
+  const changed = allPivots(wb).filter(({ sheet: home, pv }) => {
+    if (home !== sheet && !sheet.charts.some(({ pivot }) => pivot === pv.id)) return false
     const sources = sourcesOf(wb, pv)
     if (sources.length === 0 || pv.stale) return false
     const now = sources.map(({ stamp }) => stamp).join()
@@ -81,7 +88,7 @@ function tellOutOfDate(app: App): void {
     looked.set(pv, now)
     return last !== undefined && last !== now
   })
-  const old = changed.find(pv => isOutOfDate({ sheet, pv }))
+  const old = changed.find(isOutOfDate)?.pv
   if (!old) return
   const text = `${old.name} shows older figures: its data has changed since.`
   const notice = notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
@@ -97,7 +104,7 @@ export function installOldPivots(app: typeof App): void {
       function (sheet, keepEditing) {
         const before = this.sheet
         activate.call(this, sheet, keepEditing)
-        if (this.sheet !== before && this.sheet.pivots.length > 0 && !keepEditing) tellOutOfDate(this)
+        if (this.sheet !== before && !keepEditing) tellOutOfDate(this)
       },
   )
 }

@@ -431,6 +431,17 @@ test('who comes to a pivot table with older figures is told once and can refresh
   visit()
   app.updatePivot(pivot, 'Fields', next => void next.rows.pop())
   assert.equal(notice.remove.mock.callCount(), 3)
+  // So is who comes to a chart of it on another sheet.
+  app.insertSheet()
+  const dashboard = app.sheet
+  app.activateSheet(report)
+  app.addPivotChart(pivot)
+  dashboard.charts.push(...report.charts.splice(0))
+  const before = said().length
+  change(1, 1, '40')
+  app.activateSheet(data)
+  app.activateSheet(dashboard)
+  assert.equal(said().length, before + 1)
 })
 
 test('the refresh that brings a second year says once that months add up both', () => {
