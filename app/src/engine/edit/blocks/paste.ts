@@ -74,6 +74,9 @@ const MODES: { readonly [mode in PasteMode]: Taken } = {
   link: {},
 }
 
+/** Whether cells hold after a paste what they held before: only what belongs to them changes. */
+export const keepsEntries = (mode: PasteMode): boolean => mode !== 'link' && !MODES[mode].content
+
 /** What a paste takes. Transposed entries bring their looks along in every mode. */
 function takenIn(mode: PasteMode, { transpose, op }: PasteOptions): Taken {
   const taken = MODES[mode]

@@ -5,6 +5,7 @@ import { bringTo, type Carried, takingUpFormulas, withShownValues } from '../../
 import {
   closeUp,
   isTransposed,
+  keepsEntries,
   moveBlock,
   movePicked,
   type PasteMode,
@@ -106,9 +107,6 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
 /** Larger selections to the end of the sheet are filled as far as the used cells go. */
 const MOST_CELLS = 2_000_000
 
-/** Pastes after which cells still hold what they held. */
-const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'validation', 'colWidths'])
-
 /** Pastes that bring formulas. */
 const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt', 'transpose'])
 
@@ -184,7 +182,7 @@ export function pasteCopy(
   const isInPlace = source === sheet && sameRect(clip.range, area)
   // A whole table that is copied is another table, and no records of the one above; over that one its cells come alone.
   const isTable = block.tables.length > 0 && !tableAt(sheet, area.r1, area.c1)
-  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode) && !isTable
+  const bringsRecords = !isInPlace && !options.op && !keepsEntries(mode) && !isTable
   const paste = (): void => {
     const pasted = bringsRecords
       ? app.writeRecords('Paste', sheet, area, write, {
@@ -195,7 +193,7 @@ export function pasteCopy(
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
     if (pasted) app.setSelection(pasted)
   }
-  return KEEP_VALUES.has(mode) ? paste() : replacing(app, sheet, area, undefined, paste)
+  return keepsEntries(mode) ? paste() : replacing(app, sheet, area, undefined, paste)
 }
 
 export const PASTING = 'Pasting…'

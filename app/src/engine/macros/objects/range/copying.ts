@@ -3,6 +3,7 @@ import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.
 import { areaAt, contains } from '../../../core/rects.ts'
 import {
   type Block,
+  keepsEntries,
   moveBlock,
   movePicked,
   type PasteMode,
@@ -88,9 +89,6 @@ export function pasteJoined(
   }
 }
 
-/** Pastes that bring neither values nor formulas. */
-const WITHOUT_ENTRIES: ReadonlySet<PasteMode> = new Set(['formats', 'colWidths', 'notes', 'validation'])
-
 /**
  * Pastes areas into a rectangle, as often as they fit there together, and gives the cells that they took. A table takes
  * in records as it does when a person pastes them.
@@ -117,7 +115,7 @@ function pasteAreas(
     return place
   }
   const isTable = blocks.some(({ tables }) => tables.length > 0)
-  const bringsRecords = !isTable && !options.op && !WITHOUT_ENTRIES.has(mode) && om.env.growsTables()
+  const bringsRecords = !isTable && !options.op && !keepsEntries(mode) && om.env.growsTables()
   const totals = areas.length === 1 && endsInTotals(from, areas[0]!)
   const taking = bringsRecords ? tableTaking(sheet, { ...target }, totals) : null
   if (taking) return refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write)))
@@ -254,7 +252,7 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
   const pasted = pastedRange(range, area)
-  const events = WITHOUT_ENTRIES.has(mode) ? pasted.wrote() : pasted.entered()
+  const events = keepsEntries(mode) ? pasted.wrote() : pasted.entered()
   om.insertsCopy = om.clip !== null
   return events
 }
