@@ -12,6 +12,7 @@ import {
 } from '../../../data/pivot/index.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
+import type { KeptPart } from '../../../workbook/kept.ts'
 import {
   type CacheReader,
   cellsDigest,
@@ -46,11 +47,21 @@ export interface ReadBackTable {
 /** Whether what the file says of a slicer or timeline still holds. */
 const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.said === saidBy(control)
 
-/** Names of a cache's fields that its source has, not those that were calculated or grouped from them. */
-const columnsOf = (cache: XmlNode): string[] =>
-  kids(kid(cache, 'cacheFields'), 'cacheField').flatMap(({ attrs }) =>
-    attrs.get('databaseField') === '0' ? [] : [unx(attrs.get('name') ?? '')],
-  )
+const knownColumns = new WeakMap<KeptPart, readonly string[]>()
+
+/**
+ * Names of a cache's fields that its source has, not those that were calculated or grouped from them. They are looked up
+ * once: a cache may list every name of a long list, and a dozen pivot tables may share it.
+ */
+function columnsOf(part: KeptPart): readonly string[] {
+  let names = knownColumns.get(part)
+  if (!names) {
+    const fields = kids(kid(parse(part.text ?? ''), 'cacheFields'), 'cacheField')
+    names = fields.flatMap(({ attrs }) => (attrs.get('databaseField') === '0' ? [] : [unx(attrs.get('name') ?? '')]))
+    knownColumns.set(part, names)
+  }
+  return names
+}
 
 /**
  * Whether a pivot table's cache can go back with it. Over cells it should have a field for each column, or
@@ -60,13 +71,12 @@ const columnsOf = (cache: XmlNode): string[] =>
  */
 function hasItsColumns(wb: Workbook, { src, rows, cols, filters, vals }: Pivot, { cache }: KeptTable): boolean {
   const isOfCells = src.c1 !== undefined && src.c2 !== undefined && src.s !== undefined
-  const text = wb.pivotCaches.find(({ part }) => part.path === cache)?.part.text
-  if (text === undefined || !(isOfCells || src.table !== undefined)) return true
-  const root = parse(text)
-  const columns = columnsOf(root)
-  if (isOfCells) return columns.length === src.c2! - src.c1! + 1
-  const renamed = renamedFields({ wb }, root, src)
-  const known = new Set(columns.map(name => foldCase(renamed.get(name) ?? name)))
+  const part = wb.pivotCaches.find(({ part }) => part.path === cache)?.part
+  if (part?.text === undefined || !(isOfCells || src.table !== undefined)) return true
+  const fields = columnsOf(part)
+  if (isOfCells) return fields.length === src.c2! - src.c1! + 1
+  const renamed = renamedFields({ wb }, part, src)
+  const known = new Set(fields.map(name => foldCase(renamed.get(name) ?? name)))
   return [...rows, ...cols, ...filters, ...vals.map(({ f }) => f)].every(name => known.has(foldCase(name)))
 }
 
@@ -183,7 +193,7 @@ function unknownBetween(names: readonly string[], known: ReadonlySet<string>): M
  * The fields of a kept cache whose columns have another name now, with that name. Where columns came, went or moved
  * beside a renamed one, nobody can tell which it is, and it keeps the old name.
  */
-function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: XmlNode, { table }: PivotSrc): Map<string, string> {
+function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: KeptPart, { table }: PivotSrc): Map<string, string> {
   const columns = uniqueColumnNames(wb.getTable(table ?? '')?.t.columns.map(({ name }) => name) ?? [])
   const fields = columnsOf(cache)
   const fresh = unknownBetween(columns, new Set(fields.map(foldCase)))
@@ -207,7 +217,7 @@ function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBa
   const text = cache.part.text ?? ''
   const edits = new TextEdits()
   const root = parse(text)
-  const renamed = renamedFields(out, root, src)
+  const renamed = renamedFields(out, cache.part, src)
   for (const field of renamed.size > 0 ? kids(kid(root, 'cacheFields'), 'cacheField') : []) {
     const name = unx(field.attrs.get('name') ?? '')
     const formula = withNames(unx(field.attrs.get('formula') ?? ''), renamed)
@@ -247,7 +257,7 @@ export function controlText(
   if (!first && kid(kid(root, 'data'), 'olap') && out.wb.keptModel && !out.modelGoesBack) return null
   const edits = new TextEdits()
   const cache = first && out.wb.pivotCaches.find(({ part }) => part.path === first.table.cache)
-  const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), first.src)
+  const renamed = cache && renamedFields(out, cache.part, first.src)
   const sourceName = unx(root.attrs.get('sourceName') ?? '')
   setAttributes(edits, text, root, {
     name: cacheName,
