@@ -34,7 +34,7 @@ export function takeInRecords(found: LeftOut): void {
     if (found.growth) {
       const { before, now } = found.growth
       growReaders(found.growth)
-      if (now.r2 > before.r2) showNewRows(sheet, before.r1, { r1: before.r2 + 1, r2: now.r2 })
+      if (now.r2 > before.r2) showNewRows(sheet, before.r1, { ...records, r1: before.r2 + 1, r2: now.r2 })
     }
     continueList(found)
     return

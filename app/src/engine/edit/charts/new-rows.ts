@@ -1,5 +1,7 @@
 // Charts that show each record of a list as a series, such as one line for each year, show those that are added to it.
+import { overlaps } from '../../core/rects.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
+import type { Rect } from '../../types.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { changeSeries } from './changes.ts'
@@ -9,9 +11,11 @@ import { MOST_SERIES, runsByRows } from './series.ts'
  * The series of a row, as those of the row above it; null when a chart doesn't show that one, or shows this one
  * already.
  */
-function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, r: number): ChartSeries | null {
-  const isIn = ({ val }: ChartSeries, row: number): boolean =>
-    isRect(val) && (val.s ?? home.uid) === sheet.uid && val.r1 === row && val.r2 === row && !val.cells
+function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, { r1: r, c1, c2 }: Rect): ChartSeries | null {
+  const isIn = ({ val }: ChartSeries, row: number): boolean => {
+    if (!isRect(val) || (val.s ?? home.uid) !== sheet.uid || val.cells) return false
+    return overlaps(val, { r1: row, c1, r2: row, c2 }) && val.r1 === val.r2
+  }
   const above = series.find(one => isIn(one, r - 1))
   if (!above || series.some(one => isIn(one, r))) return null
   const { name, cat, val } = copyOf(above)
@@ -27,14 +31,14 @@ function showsAll({ series }: Chart, first: number, end: number): boolean {
 }
 
 /** Has charts that show all rows of a list as series, from the first one on, show new ones right below them, too. */
-export function showNewRows(sheet: Sheet, first: number, rows: { readonly r1: number; readonly r2: number }): void {
+export function showNewRows(sheet: Sheet, first: number, rows: Readonly<Rect>): void {
   if (rows.r2 - first > MOST_SERIES) return
   for (const home of sheet.wb.sheets) {
     for (const chart of home.charts) {
       if (chart.pivot !== undefined || !runsByRows(chart) || !showsAll(chart, first, rows.r1)) continue
       const series = [...chart.series]
       for (let r = rows.r1; r <= rows.r2; r++) {
-        const added = seriesOfRow(home, { ...chart, series }, sheet, r)
+        const added = seriesOfRow(home, { ...chart, series }, sheet, { ...rows, r1: r, r2: r })
         if (added) series.push(added)
       }
       if (series.length === chart.series.length) continue

@@ -194,7 +194,7 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
  */
 export function completeRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   fillRecords(sheet, table, r, count)
-  showNewRows(sheet, dataR1(table), { r1: r, r2: r + count - 1 })
+  showNewRows(sheet, dataR1(table), { ...table, r1: r, r2: r + count - 1 })
   stepAside(sheet, [{ ...table, r2: r - 1 }], [table])
 }
 

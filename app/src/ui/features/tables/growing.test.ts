@@ -229,6 +229,19 @@ test('a chart below a table makes room for new records', async () => {
   assert.equal(place(), 3)
 })
 
+test('a chart with a line for each year takes in the next year, but no record of the table beside', () => {
+  const app = appWithRows('Year|Jan|Feb||Item|Qty', '2025|3|4||a|1', '2026|5|6||b|2')
+  const { sheet } = app
+  for (const cells of ['A1:C3', 'E1:F3']) app.doCreateTable(rect(cells), true, null)
+  const series = [1, 2].map(r => ({ val: { s: sheet.uid, r1: r, c1: 1, r2: r, c2: 2 } }))
+  const chart = { id: 'c', type: 'line', anchor: { r: 8, c: 8, dx: 0, dy: 0 }, w: 300, h: 200, series }
+  sheet.charts.push(chart as (typeof sheet.charts)[0])
+  app.commitEdit({ uid: sheet.uid, r: 3, c: 4 }, 'c')
+  assert.equal(sheet.charts[0]!.series.length, 2)
+  app.commitEdit({ uid: sheet.uid, r: 3, c: 0 }, '2027')
+  assert.equal(sheet.charts[0]!.series.length, 3)
+})
+
 test('merged cells that come below a table or beside it are merged no longer in it', async () => {
   for (const to of ['A6:B6', 'C4:D4']) {
     for (const isCopied of [false, true]) {
