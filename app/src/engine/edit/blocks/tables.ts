@@ -226,15 +226,18 @@ export function unname(table: Table, cell: Cell | undefined): void {
  */
 export function nameColumns(sheet: Sheet, area: Rect): void {
   for (const table of sheet.tables) {
-    const first = dataR1(table)
-    for (const part of sharedPart({ ...table, r1: first, r2: dataR2(table) }, area)) {
+    const [first, last] = [dataR1(table), dataR2(table)]
+    for (const part of sharedPart({ ...table, r1: first, r2: last }, area)) {
+      // A record that was there before.
+      const known = part.r1 > first ? first : part.r2 + 1
+      if (known > last) continue
       for (let c = part.c1; c <= part.c2; c++) {
-        const own = sheet.getCell(first, c)?.f
-        const plain = own && withPlainRows(own, { sheet, r: first, c }, () => false)
+        const own = sheet.getCell(known, c)?.f
+        const plain = own && withPlainRows(own, { sheet, r: known, c }, () => false)
         if (!own || plain === own) continue
         for (const { r, f } of cellsIn(sheet, { ...part, c1: c, c2: c })) {
-          if (f && isSameDown(plain!, f, r - first))
-            sheet.wb.setFormulaAst(sheet, r, c, shiftAst(own, r - first, 0), WITHOUT_RECALC)
+          if (f && isSameDown(plain!, f, r - known))
+            sheet.wb.setFormulaAst(sheet, r, c, shiftAst(own, r - known, 0), WITHOUT_RECALC)
         }
       }
     }

@@ -595,6 +595,12 @@ test('records that a filter shows calculate as the others of their table do, als
   }
   assert.equal(inputs(app, 'A7:C9'), 'a 1 =[@Sum]*3/c 3 =[@Sum]*3/e 5 =[@Sum]*3')
   assert.equal(inputs(app, 'E7:G9'), 'a 1 =F7*3/c 3 =F8*3/e 5 =F9*3')
+  // Over the first records, too.
+  app.setSelection(rect('A4:C6'))
+  await app.copy()
+  app.setSelection(rect('A2'))
+  await app.paste()
+  assert.equal(inputs(app, 'A2:C2'), 'c 3 =[@Sum]*3')
   setColumn('=[@Sum]*4')
   assert.equal(inputs(app, 'C7:C9'), '=[@Sum]*4/=[@Sum]*4/=[@Sum]*4')
 
