@@ -1,7 +1,8 @@
 // The options of a Solver model: limits and tolerances of its methods.
 import { DEFAULT_OPTS, type SolverModel, type SolverOptions } from '../../../../engine/analysis/solver/model.ts'
+import { parseInput } from '../../../../engine/core/index.ts'
 import type { App } from '../../../app.ts'
-import { chk, field, fields, group, inp, remark, stack } from '../../../widgets/dialogs.ts'
+import { chk, field, fields, group, holdsNumber, inp, remark, stack } from '../../../widgets/dialogs.ts'
 
 type NumberOption = { [K in keyof SolverOptions]: SolverOptions[K] extends number ? K : never }[keyof SolverOptions]
 type SwitchOption = Exclude<keyof SolverOptions, NumberOption>
@@ -50,10 +51,11 @@ export async function askForOptions(app: App, { opts }: SolverModel): Promise<vo
     ),
   )
   body.classList.add('sv-options')
-  if (!(await app.dialogs.form('Options', body, { width: 460 }))) return
+  const check = (): boolean => boxes.values().every(holdsNumber)
+  if (!(await app.dialogs.form('Options', body, { width: 460, check }))) return
   for (const [option, box] of boxes) {
-    const text = box.value.trim()
-    const typed = text !== '' && Number.isFinite(Number(text)) ? Number(text) : DEFAULT_OPTS[option]
+    const { value } = parseInput(box.value)
+    const typed = typeof value === 'number' ? value : DEFAULT_OPTS[option]
     const least = WHOLE[option]
     opts[option] = least === undefined ? typed : Math.max(least, Math.trunc(typed))
   }

@@ -131,6 +131,23 @@ test('what keeps a model from being solved is said while its dialog stays open',
   await page.getByLabel('By Changing Variable Cells:').fill('B2:D3')
   assert.match((await complaint()) ?? '', /^Variable cell \$D\$3 has a formula\./)
   await page.getByLabel('By Changing Variable Cells:').fill('B2:C2')
+  // Options are numbers as cells take them.
+  const iterations = async (text: string): Promise<void> => {
+    if ((await title(page)) !== 'Options') await press(page, 'Options')
+    await untilTitled(page, 'Options')
+    await page.getByLabel('Iterations:').fill(text)
+    await press(page, 'OK')
+    await page.clock.runFor(50)
+  }
+  await iterations('many')
+  assert.equal(await title(page), 'Options')
+  await iterations('2,000')
+  assert.equal(await title(page), 'Solver Parameters')
+  await press(page, 'Options')
+  await untilTitled(page, 'Options')
+  assert.equal(await page.getByLabel('Iterations:').inputValue(), '2000')
+  await press(page, 'Cancel')
+  await untilTitled(page, 'Solver Parameters')
   await page.evaluate(() => {
     app.sheet.protection = { on: true }
   })
