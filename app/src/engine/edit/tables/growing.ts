@@ -271,8 +271,12 @@ export function takeAboveTotals(sheet: Sheet, table: Table, { r1, r2 }: Readonly
   const { r2: at, c1, c2 } = table
   const rows = { r1, c1, r2, c2 }
   const from = insertRecords(sheet, table, at, r2 - r1 + 1)(rows) ?? rows
-  for (const { r, c, hasInput } of cellsIn(sheet, from)) {
-    if (hasInput) writeInput(sheet, at + r - from.r1, c, readCell(sheet, r, c), 0, 0)
+  for (const { r, c, hasInput, style } of cellsIn(sheet, from)) {
+    const to = at + r - from.r1
+    if (hasInput) writeInput(sheet, to, c, readCell(sheet, r, c), 0, 0)
     sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
+    // Where the other records have no format, a date goes on showing as one.
+    if (hasInput && style && !sheet.getCell(to, c)?.style) sheet.wb.setStyleObj(sheet, to, c, style)
+    if (style) sheet.wb.setStyleObj(sheet, r, c, null)
   }
 }

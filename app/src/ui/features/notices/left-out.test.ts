@@ -584,15 +584,19 @@ test('what is typed below the totals of a table can become a record above them',
   type(app, 'C2', '=[@Qty]*2')
   app.selectCell(1, 0)
   app.toggleTotalRow()
-  type(app, 'B5', '7')
+  type(app, 'B5', '7%')
   const { said, act } = heard()
   assert.equal(said, "The table above doesn't include row 5.")
   type(app, 'A6', 'Source: shop')
   assert.equal(heard().said, null)
   act()
-  assert.deepEqual(inputsOf(app, 'A4:C6'), ['|7|=[@Qty]*2', 'Total||=SUBTOTAL(109,[Twice])', '||'])
+  assert.deepEqual(inputsOf(app, 'A4:C6'), ['|7%|=[@Qty]*2', 'Total||=SUBTOTAL(109,[Twice])', '||'])
+  assert.deepEqual(
+    [3, 5].map(r => app.sheet.getStyle(r, 1).numFmt),
+    ['0%', undefined],
+  )
   app.doUndo()
-  assert.deepEqual(inputsOf(app, 'A4:C5'), ['Total||=SUBTOTAL(109,[Twice])', '|7|'])
+  assert.deepEqual(inputsOf(app, 'A4:C5'), ['Total||=SUBTOTAL(109,[Twice])', '|7%|'])
 })
 
 test('what stands beside the tax below the totals of a table is no record', t => {
