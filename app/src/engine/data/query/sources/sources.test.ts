@@ -5,6 +5,8 @@ import type { CellValue } from '../../../types.ts'
 import type { NewStep, QueryStep, QueryTable } from '../../../workbook/query-records.ts'
 import { finish } from '../environment.ts'
 import { autoSteps, withAuto } from '../run.ts'
+import { demote, transpose } from '../steps/columns.ts'
+import { unpivot } from '../steps/groups.ts'
 import { applyStep } from '../steps/index.ts'
 import { replace, split } from '../steps/texts.ts'
 import { pageTable } from './index.ts'
@@ -318,4 +320,18 @@ test('numbers that are cut out of texts with decimal commas have them, too', () 
     ['12.500', '7', '3.250', '1.5'],
     ['2.5', '1,100', '12.5', '2.75'],
   ])
+  // The same after steps that put the texts into other columns.
+  const moved: [name: string, table: QueryTable, col: string][] = [
+    ['unpivot', finish(unpivot(table, { id: 'u', type: 'unpivot', cols: ['Column2'] })), 'Value'],
+    ['demote', demote(table), 'Column2'],
+    ['transpose', finish(transpose(table)), 'Column2'],
+  ]
+  for (const [name, turned, col] of moved) {
+    const { cols, rows } = finish(split(turned, { id: 's', type: 'split', col, delim: ' kg' }))
+    const c = cols.findIndex(({ name }) => name === `${col}.1`)
+    assert.ok(
+      rows.some(row => row[c] === '3.250'),
+      name,
+    )
+  }
 })

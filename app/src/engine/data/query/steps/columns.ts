@@ -43,7 +43,11 @@ export function promote(table: QueryTable): QueryTable {
 }
 
 export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
-  cols: numberedColumns(cols.length).map((col, c) => ({ ...col, type: typeAmong(cols[c]!.type) })),
+  cols: numberedColumns(cols.length).map((col, c) => ({
+    ...writtenLike(cols[c]!),
+    ...col,
+    type: typeAmong(cols[c]!.type),
+  })),
   rows: [cols.map(({ name }) => name), ...rows],
 })
 
@@ -225,5 +229,8 @@ export function* transpose({ cols, rows }: QueryTable): Work<QueryTable> {
     types.push(typeTogether(own, numbers))
     for (let c = 0; c < turned.length; c++) turned[c]!.push(row[c]!)
   })
-  return { cols: numberedColumns(rows.length).map((col, r) => ({ ...col, type: types[r]! })), rows: turned }
+  return {
+    cols: numberedColumns(rows.length).map((col, r) => ({ ...writtenLike(...cols), ...col, type: types[r]! })),
+    rows: turned,
+  }
 }

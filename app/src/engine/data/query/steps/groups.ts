@@ -12,7 +12,7 @@ import type {
 import type { Work } from '../environment.ts'
 import { cmp, convert, isBlank, isMoment, kindOf } from '../query-values.ts'
 import { RowKeys } from './row-keys.ts'
-import { eachRow, placeOf, placesOf } from './table.ts'
+import { eachRow, placeOf, placesOf, writtenLike } from './table.ts'
 
 /** Takes the values of one column with the numbers of their groups, and gives one value for each group in the end. */
 interface Tally {
@@ -182,9 +182,10 @@ function* turned(
     const before = kept.map(c => row[c]!)
     for (const c of gone) if (!isBlank(row[c])) rows.push([...before, cols[c]!.name, row[c]!])
   })
+  const written = writtenLike(...gone.map(c => cols[c]!))
   const made: QueryColumn[] = [
-    { name: attr, type: 'text' },
-    { name: value, type: types.size === 1 ? type : 'any' },
+    { ...written, name: attr, type: 'text' },
+    { ...written, name: value, type: types.size === 1 ? type : 'any' },
   ]
   return { cols: [...kept.map(c => cols[c]!), ...made], rows }
 }

@@ -79,9 +79,9 @@ export function* mapColumns(
   return { cols, rows: changed }
 }
 
-/** What a column that is made of another has in common with it: how numbers are written in its texts. */
-export const writtenLike = ({ hasCommas }: QueryColumn): Pick<QueryColumn, 'hasCommas'> =>
-  hasCommas ? { hasCommas } : {}
+/** What a column that is made of others has in common with them: how numbers are written in its texts. */
+export const writtenLike = (...cols: readonly QueryColumn[]): Pick<QueryColumn, 'hasCommas'> =>
+  cols.some(({ hasCommas }) => hasCommas) ? { hasCommas: true } : {}
 
 /** The columns with another type for some of them. */
 export const retyped = (cols: readonly QueryColumn[], places: readonly number[], type: ColumnType): QueryColumn[] =>
