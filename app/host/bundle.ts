@@ -168,12 +168,13 @@ export async function keptBundle(path: string): Promise<Bundle> {
   }
   const began = Date.now()
   const made = await bundle(false)
-  // A source that was written meanwhile may be in it as it was before.
-  if (made.sources.every(source => statSync(source).mtimeMs < began)) keep(path, made).catch(() => {})
+  keep(path, made, began).catch(() => {})
   return made.files
 }
 
-async function keep(path: string, made: Omit<Kept, 'state'>): Promise<void> {
+async function keep(path: string, made: Omit<Kept, 'state'>, began: number): Promise<void> {
+  // A source that was written meanwhile may be in it as it was before.
+  if (made.sources.some(source => statSync(source).mtimeMs >= began)) return
   const kept: Kept = { ...made, state: stateOf(made.sources) }
   await mkdir(dirname(path), { recursive: true })
   await removeLeftOvers(dirname(path))
