@@ -121,10 +121,13 @@ export function stepAside(sheet: Sheet, before: readonly Rect[], now: readonly R
     if (first.length === 0) continue
     const beyond = (to: Way): Moves => movesBeyond(sheet, first, lying, endOf(grown.at(-1)!, to), to)
     const distance = (moves: Moves): number => moves.get(first[0]!)!
-    const other = way === 'x' ? 'y' : 'x'
-    const moves = { x: beyond('x'), y: beyond('y') }
-    const to = distance(moves[way]) > FAR && distance(moves[other]) < distance(moves[way]) ? other : way
-    for (const [{ o, box }, by] of moves[to]) {
+    let [to, moves] = [way, beyond(way)]
+    if (distance(moves) > FAR) {
+      const other = way === 'x' ? 'y' : 'x'
+      const others = beyond(other)
+      if (distance(others) < distance(moves)) [to, moves] = [other, others]
+    }
+    for (const [{ o, box }, by] of moves) {
       const { x, y } = gone(box, to, by)
       const was = cellsUnder(placesNow(sheet), o)
       o.anchor = anchorAt(sheet, x, y)
