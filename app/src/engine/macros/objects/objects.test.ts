@@ -185,7 +185,17 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
       'Rows(2).Copy: Rows(1).Insert: ? Range("B1").Formula, Range("B3").Formula: Rows(1).Insert: ? [A1], [A2]',
       '=A1*2+$A$4 =A3*2+$A$4|2 2',
     ],
-    [three, 'Rows("1:2").Copy: Rows(2).Insert: ? [A1] & [A2] & [A3] & [A4] & [A5]', '11223'],
+    // The height of a copied row comes along, wherever the row is by then.
+    [
+      three,
+      'Rows(3).RowHeight = 30: Rows(3).Copy: Rows(2).Delete: Columns(2).Delete: Rows(6).PasteSpecial: ? [A6], Rows(6).RowHeight',
+      '3 30',
+    ],
+    [
+      three,
+      'Rows("1:2").Copy: Rows(2).Insert: ? [A1] & [A2] & [A3] & [A4] & [A5], Application.CutCopyMode',
+      '11223 False',
+    ],
     [three, 'Range("A3").Cut: Range("A1").Insert xlDown: ? [A1] & [A2] & [A3], IsEmpty([A4])', '312 True'],
     [{ A1: 1, B1: 2, C1: 3 }, 'Columns("C").Cut: Columns("A").Insert: ? [A1] & [B1] & [C1] & [D1]', '312'],
     [

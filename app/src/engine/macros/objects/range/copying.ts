@@ -1,6 +1,6 @@
 // Copying, cutting and pasting cells, and filling others from them.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { areaAt, contains } from '../../../core/rects.ts'
+import { areaAt, areaOf, contains } from '../../../core/rects.ts'
 import {
   type Block,
   keepsEntries,
@@ -26,7 +26,7 @@ import { RowSet } from '../../../workbook/row-set.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { areaPassing, ShownRows } from '../../../workbook/shown.ts'
-import { cellFollowers } from '../../../workbook/structure.ts'
+import { cellFollowers, followers } from '../../../workbook/structure.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
@@ -178,15 +178,27 @@ function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, 
 
 /** What copied last from each workbook. */
 const copiers = new WeakMap<Workbook, ExcelOM>()
-// Copied cells are found where they are now; what was taken apart is copied no longer.
-cellFollowers.push((sheet, now) => {
+
+/** Whole rows stay whole when columns come or go, and whole columns likewise. */
+const stayingWhole = (before: Readonly<Rect>, now: Rect | null): Rect | null =>
+  now && {
+    ...now,
+    ...(isWholeRow(before) && { c1: 0, c2: MAX_COLS - 1 }),
+    ...(isWholeCol(before) && { r1: 0, r2: MAX_ROWS - 1 }),
+  }
+
+/** Has copied cells be found where they are now; what was taken apart is copied no longer. */
+function followCopied(sheet: Sheet, now: (rect: Rect) => Rect | null): void {
   const om = copiers.get(sheet.wb)
   if (om?.clip?.sheet !== sheet) return
   const { clip } = om
   const areas = clip.areas.flatMap(area => now(area) ?? [])
-  const isWhole = areas.length === clip.areas.length
-  om.clip = isWhole ? { ...clip, areas, whole: clip.whole && now(clip.whole) } : null
-})
+  const isWhole =
+    areas.length === clip.areas.length && areas.every((area, i) => areaOf(area) === areaOf(clip.areas[i]!))
+  om.clip = isWhole ? { ...clip, areas, whole: clip.whole && stayingWhole(clip.whole, now(clip.whole)) } : null
+}
+followers.push(shift => followCopied(shift.sheet, rect => shift.rect(rect)))
+cellFollowers.push(followCopied)
 
 const copyOrCut = (cut: boolean): Member<XRange> => ({
   call(range, args) {

@@ -1,6 +1,6 @@
 // Inserting and deleting: whole rows and columns, single cells, and what was copied before.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
+import { areaAt, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { writeBetween } from '../../../edit/passed-over.ts'
@@ -9,10 +9,9 @@ import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
 import { removeRecords, renewTables, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { noteShifts } from '../../../workbook/structure.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { arg, err1004, type Members, members, num, refusing } from '../model-object.ts'
-import type { ExcelOM, MacroClip } from '../root.ts'
+import type { MacroClip } from '../root.ts'
 import { pasteJoined, sizeTogether } from './copying.ts'
 import type { XRange } from './range.ts'
 
@@ -51,11 +50,11 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const table = goesUp && areas.length === 1 ? tableOfRecords(sheet, range.first) : undefined
   if (table) {
     const { r1, r2 } = range.first
-    refusing(() => followed(range, () => removeRecords(sheet, table, r1, r2)))
+    refusing(() => wb.later(() => removeRecords(sheet, table, r1, r2)))
     return om.moved(sheet, range.first, false)
   }
   const isLines = byRow || areas.every(isWholeCol)
-  followed(range, () => {
+  wb.later(() => {
     if (isLines) {
       const runs = runsOf(areas, byRow)
       const isGone = (r: number): boolean => runs.some(({ first, last }) => r >= first && r <= last)
@@ -78,16 +77,6 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
   })
   return om.moved(sheet, range.first, isLines)
-}
-
-/** Makes a change of rows, columns or cells after which copied ones are found where they are now, or forgotten. */
-export function followed({ om, sheet }: { om: ExcelOM; sheet: Sheet }, change: () => void): void {
-  const { shifts } = noteShifts(() => sheet.wb.later(change))
-  const { clip } = om
-  if (!clip || clip.sheet !== sheet || shifts.length === 0) return
-  const areas = clip.areas.map(area => shifts.reduce<Rect | null>((now, shift) => now && shift.rect(now), { ...area }))
-  const isWhole = areas.every((area, i) => area && areaOf(area) === areaOf(clip.areas[i]!))
-  om.clip = isWhole ? { ...clip, areas: areas.filter(area => area !== null) } : null
 }
 
 /** What new rows and columns look like: nothing, or like those before or behind them. */
@@ -129,7 +118,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     return events
   }
   const origin = copyOrigin === undefined ? 'none' : num(copyOrigin, rt) === 1 ? 'behind' : 'before'
-  followed(range, () => {
+  wb.later(() => {
     if (isLines) {
       for (const run of runsOf(areas, byRow).reverse()) {
         insertLines(sheet, byRow, run.first, run.last - run.first + 1, origin)
@@ -171,7 +160,7 @@ function makeRoom(sheet: Sheet, { place, down, isLines }: Room): void {
 
 /** Inserts what the macro copied, or moves in what it cut: Rows(5).Copy, then Rows(6).Insert. */
 function insertCopied({ om, sheet, first }: XRange, clip: MacroClip, down: boolean, isLines: boolean): void {
-  const { sheet: from, areas, whole, cut } = clip
+  const { sheet: from, areas, cut } = clip
   const { rows, cols } = sizeTogether(areas, false)
   const { r1, c1 } = areas[0]!
   const corner = isLines ? (down ? { r: first.r1, c: c1 } : { r: r1, c: first.c1 }) : { r: first.r1, c: first.c1 }
@@ -191,8 +180,6 @@ function insertCopied({ om, sheet, first }: XRange, clip: MacroClip, down: boole
   makeRoom(sheet, room)
   const blocks = torn ?? moved.map(area => readBlock(from, area))
   writeBetween(sheet, room.place, () => pasteJoined(blocks, sheet, corner, 'all'))
-  // What is copied stays copied, wherever it is now.
-  om.clip = torn ? null : { ...clip, areas: moved, whole: whole && moved[0]! }
 }
 
 /** Moves cut cells to the place that was made for them, and closes the gap that they leave. */

@@ -9,7 +9,6 @@ import { writeHeader } from '../../../workbook/table-operations.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
 import { arg, fail, type Members, ModelObject, members, num, refusing, str } from '../model-object.ts'
 import type { XRange } from '../range/range.ts'
-import { followed } from '../range/shifting.ts'
 import type { XListObject } from './list-object.ts'
 
 /** Some rows of one column or of all; null when there are none. */
@@ -55,7 +54,7 @@ const COLUMN = members<XListColumn>({
   delete: {
     call({ list, i }) {
       const { sheet, table } = list
-      refusing(() => followed(list, () => removeColumn(sheet, table, i)))
+      refusing(() => sheet.wb.later(() => removeColumn(sheet, table, i)))
       list.told()
     },
   },
@@ -103,7 +102,7 @@ const COLUMNS = members<XListColumns>({
       const position = arg(args, 0, 'position')
       const i = position === undefined ? table.columns.length : Math.round(num(position, rt)) - 1
       if (i < 0 || i > table.columns.length) throw fail.subscript()
-      refusing(() => followed(list, () => insertColumn(sheet, table, i)))
+      refusing(() => sheet.wb.later(() => insertColumn(sheet, table, i)))
       list.told()
       return new XListColumn(list, i)
     },
@@ -144,7 +143,7 @@ const ROW = members<XListRow>({
     call({ list, r }) {
       const { sheet, table } = list
       if (r < dataR1(table) || r > dataR2(table)) throw fail.subscript()
-      refusing(() => followed(list, () => removeRecords(sheet, table, r)))
+      refusing(() => sheet.wb.later(() => removeRecords(sheet, table, r)))
       return list.told()
     },
   },
@@ -187,7 +186,7 @@ function add(rows: XListRows, args: MacroArgs, rt: Runtime): MacroResult {
   }
   const index = position === undefined ? rows.count + 1 : Math.round(num(position, rt))
   if (index < 1 || index > rows.count + 1) throw fail.subscript()
-  refusing(() => followed(list, () => insertRecords(sheet, table, dataR1(table) + index - 1)))
+  refusing(() => sheet.wb.later(() => insertRecords(sheet, table, dataR1(table) + index - 1)))
   list.told()
   return new XListRow(list, index)
 }
