@@ -1130,6 +1130,12 @@ test('who empties copied cells, or types over them, pastes what stood there', as
   app.setSelection(rect('C1'))
   await app.paste('values')
   assert.deepEqual([inputs(app, 'C1'), await pasted('C5')], ['15', '15'])
+  // A block that is pasted one row further down covers a part of itself.
+  for (const r of [0, 1, 2]) type(r, 7, String(r + 1))
+  app.setSelection(rect('H1:H3'))
+  await app.copy()
+  assert.equal(await pasted('H2:H4'), '1/2/3')
+  assert.equal(await pasted('J1:J3'), '1/2/3')
 })
 
 test('what is pasted comes where it was asked for, also when the mouse goes elsewhere meanwhile', async () => {

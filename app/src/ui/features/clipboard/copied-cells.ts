@@ -62,8 +62,8 @@ function contentsIn(saved: SavedCells, range: Rect): Map<number, unknown> {
 }
 
 /**
- * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected, or
- * that became values by pasting them where they are, are pasted as they are now.
+ * Who copies cells and then empties them, or types or pastes over them, means what stood there. Formulas that are
+ * corrected, or that became values by pasting them where they are, are pasted as they are now.
  */
 function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void {
   if (!clip) return
@@ -75,11 +75,13 @@ function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'un
     return
   }
   const { label, before, after } = step
-  if (!clip.active || isMoving || label === 'Paste') return
+  if (!clip.active || isMoving) return
   if (before.type !== 'cells' || after.type !== 'cells' || before.uid !== clip.uid) return
   if (!before.rects.some(rect => overlaps(rect, clip.range))) return
   const now = contentsIn(after.cells, clip.range)
-  const isKept = [...contentsIn(before.cells, clip.range)].every(([key, content]) => now.get(key) === content)
+  const isKept = [...contentsIn(before.cells, clip.range)].every(
+    ([key, content]) => now.get(key) === content || (label === 'Paste' && content === true),
+  )
   if (!isKept) Object.assign(clip, { active: false, isApart: true, overwritten: step })
 }
 
