@@ -1,37 +1,33 @@
-// Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3). References follow when
-// columns come or go; numbers don't.
+// Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3), or a row, as HLOOKUP does.
+// References follow when columns or rows come or go; numbers don't.
 import { isErr } from '../core/index.ts'
 import { someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/resolve.ts'
-import type { Node } from '../types.ts'
+import type { Node, SheetRect } from '../types.ts'
 import { type Cell, formulasOf } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
 import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
+import type { OutlineAxis } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** Where functions have the range and the number; CHOOSECOLS may have further numbers behind it. */
-const ARGUMENTS = new Map([
-  ['VLOOKUP', { range: 1, number: 2 }],
-  ['INDEX', { range: 0, number: 2 }],
-  ['SORT', { range: 0, number: 1 }],
-  ['CHOOSECOLS', { range: 0, number: 1 }],
+const ARGUMENTS = new Map<string, { axis: OutlineAxis; range: number; number: number }>([
+  ['VLOOKUP', { axis: 'col', range: 1, number: 2 }],
+  ['HLOOKUP', { axis: 'row', range: 1, number: 2 }],
+  ['INDEX', { axis: 'col', range: 0, number: 2 }],
+  ['SORT', { axis: 'col', range: 0, number: 1 }],
+  ['CHOOSECOLS', { axis: 'col', range: 0, number: 1 }],
 ])
 /** Functions whose result has the columns of their first argument. */
 const KEEP_COLUMNS: ReadonlySet<string> = new Set(['FILTER', 'SORT', 'SORTBY', 'UNIQUE'])
 
-interface Columns {
-  readonly sheet: Sheet | null
-  readonly c1: number
-  readonly c2: number
-}
-
-/** The columns that an argument means; null when only a calculation tells. */
-function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
+/** The cells whose columns, or rows, an argument has; null when only a calculation tells. */
+function rangeOf(cell: Cell, node: Node | undefined, axis: OutlineAxis): SheetRect | null {
   const { wb } = cell.sheet
-  if (node?.t === 'fn') return KEEP_COLUMNS.has(node.name) ? columnsOf(cell, node.args[0]) : null
+  if (node?.t === 'fn') return axis === 'col' && KEEP_COLUMNS.has(node.name) ? rangeOf(cell, node.args[0], axis) : null
   if (node?.t === 'name') {
     const named = wb.getName(node.name, sheetOf(node, cell.sheet))?.ast
-    return named?.t === 'ref' ? columnsOf(cell, named) : null
+    return named?.t === 'ref' ? rangeOf(cell, named, axis) : null
   }
   if (node?.t === 'sref') {
     const area = resolveSref(wb, node, cell.sheet, cell.r, cell.c)
@@ -41,19 +37,21 @@ function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
 }
 
 /**
- * The formulas that read another column than before because some came or went at a place of a sheet,
+ * The formulas that read another column than before, or another row, because some came or went at a place of a sheet,
  * inside their range. Ask afterwards.
  */
-export function misledByNumber(sheet: Sheet, at: number): Cell[] {
+export function misledByNumber(sheet: Sheet, at: number, axis: OutlineAxis): Cell[] {
   const isMisled = (cell: Cell, node: Node): boolean => {
     const places = node.t === 'fn' ? ARGUMENTS.get(node.name) : undefined
-    if (node.t !== 'fn' || !places) return false
+    if (node.t !== 'fn' || places?.axis !== axis) return false
     const end = node.name === 'CHOOSECOLS' ? node.args.length : places.number + 1
     const most = node.args
       .slice(places.number, end)
       .reduce((max, arg) => (arg.t === 'num' ? Math.max(max, arg.v) : max), 0)
-    const range = most > 0 ? columnsOf(cell, node.args[places.range]) : null
-    return range?.sheet === sheet && range.c1 < at && range.c2 >= at && range.c1 + most - 1 >= at
+    const range = most > 0 ? rangeOf(cell, node.args[places.range], axis) : null
+    if (range?.sheet !== sheet) return false
+    const [first, last] = axis === 'row' ? [range.r1, range.r2] : [range.c1, range.c2]
+    return first < at && last >= at && first + most - 1 >= at
   }
   // The cells of a column share their formula.
   const known = new Map<Formula, boolean>()

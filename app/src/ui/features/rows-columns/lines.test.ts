@@ -78,6 +78,29 @@ test('formulas that take a column by its number are told when that is another on
   }
 })
 
+test('so are those that take a row by its number', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  for (const [row, deleted, isTold] of [
+    [1, false, true],
+    [1, true, true],
+    [3, false, false],
+    [0, false, false],
+  ] as const) {
+    const app = appWithRows('Item|Q1|Q2', 'Pen|1|2', 'Ink|3|4', 'Cap|5|6')
+    app.wb.setInput(app.wb.addSheet('Other'), 0, 0, '=HLOOKUP("Q2",Sheet1!A1:C4,3,0)')
+    told.mock.resetCalls()
+    app.setSelection(range(row, 0, row, LAST_COL))
+    if (deleted) app.deleteRows()
+    else app.insertRows()
+    const texts = told.mock.calls.map(({ arguments: [text] }) => String(text))
+    assert.equal(
+      texts.some(text => /Other!A1 takes a row by its number/.test(text)),
+      isTold,
+      `${row} ${deleted}`,
+    )
+  }
+})
+
 test('new rows and columns look like those before them', () => {
   const app = appWith({ A1: 'Item', B1: 'Price', A2: 'Pen', B2: '2' })
   const { wb, sheet } = app

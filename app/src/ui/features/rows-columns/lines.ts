@@ -5,13 +5,13 @@ import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
-import { hasRoomForCols, hasRoomForRows, showsData } from '../../../engine/edit/room.ts'
+import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
 import { renewTables } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
-import { outlineGroups } from '../../../engine/workbook/outline.ts'
+import { type OutlineAxis, outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
@@ -66,15 +66,16 @@ function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
     toast(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
-/** Says that formulas take another column by its number, since some came or went at a place. */
-export function tellOfNumbers(sheet: Sheet, at: number): void {
-  const misled = misledByNumber(sheet, at)
+/** Says that formulas take another column by its number, or another row, since some came or went at a place. */
+export function tellOfNumbers(sheet: Sheet, at: number, axis: OutlineAxis = 'col'): void {
+  const misled = misledByNumber(sheet, at, axis)
   const [first] = misled
   if (!first) return
   const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
   const which =
     misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
-  toast(`${which} a column by its number, which is another column now. Change the number there, or undo this.`, 8000)
+  const line = axis === 'row' ? 'row' : 'column'
+  toast(`${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`, 8000)
 }
 
 /** Whether columns hold more than a heading. One that was inserted by mistake goes again without a word. */
@@ -137,6 +138,7 @@ const operations = {
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
     if (!done) return false
+    tellOfNumbers(sheet, r1, 'row')
     this.tellOthersLeft()
     this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
     return true
@@ -180,10 +182,12 @@ const operations = {
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
     const areLeft = foldsData(sheet, range)
+    const areMissed = isFilled(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
     if (areLeft) toast(FOLDED_STAY, 8000)
+    if (areMissed) tellOfNumbers(sheet, r1, 'row')
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true
