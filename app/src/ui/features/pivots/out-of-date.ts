@@ -3,6 +3,7 @@
 import {
   allPivots,
   computePivot,
+  findPivot,
   type Pivot,
   type PivotOnSheet,
   type PivotResult,
@@ -64,18 +65,33 @@ function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
   return result.cells.some(({ r, c, v }) => typeof v === 'number' && sheet.getValue(anchor.r + r, anchor.c + c) !== v)
 }
 
-/** The notice of each window, and the pivot table that it names. */
-const shown = new WeakMap<App, { id: string; notice: HTMLElement | null }>()
+/** The notice of each window, the pivot table that it names, and others there whose data has changed. */
+const shown = new WeakMap<App, { id: string; others: readonly string[]; notice: HTMLElement | null }>()
 
-/** Takes the notice away when the pivot table that it names is among those that were laid out again. */
+/** Tells of the first of some pivot tables that shows older figures than its data has. */
+function tellFirstOld(app: App, changed: readonly PivotOnSheet[]): void {
+  const at = changed.findIndex(isOutOfDate)
+  if (at < 0) return
+  const { id, name } = changed[at]!.pv
+  const text = `${name} shows older figures: its data has changed since.`
+  const notice = notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
+  shown.set(app, { id, others: changed.slice(at + 1).map(({ pv }) => pv.id), notice })
+}
+
+/** Takes the notice away when the pivot table that it names was laid out again, and tells of the next old one. */
 export function endOldNotice(app: App, laidOut: readonly Pivot[]): void {
   const last = shown.get(app)
   if (!last || !laidOut.some(({ id }) => id === last.id)) return
   last.notice?.remove()
   shown.delete(app)
+  const others = last.others.filter(other => !laidOut.some(({ id }) => id === other))
+  tellFirstOld(
+    app,
+    others.flatMap(id => findPivot(app.wb, id) ?? []),
+  )
 }
 
-/** Tells of the first pivot table with older figures than its data has, on the active sheet or in a chart there. */
+/** Tells of a pivot table with older figures than its data has, on the active sheet or in a chart there. */
 function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
   const changed = allPivots(wb).filter(({ sheet: home, pv }) => {
@@ -88,11 +104,7 @@ function tellOutOfDate(app: App): void {
     looked.set(pv, now)
     return last !== undefined && last !== now
   })
-  const old = changed.find(isOutOfDate)?.pv
-  if (!old) return
-  const text = `${old.name} shows older figures: its data has changed since.`
-  const notice = notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
-  shown.set(app, { id: old.id, notice })
+  tellFirstOld(app, changed)
 }
 
 export function installOldPivots(app: typeof App): void {

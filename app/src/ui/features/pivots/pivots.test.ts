@@ -444,6 +444,30 @@ test('who comes to a pivot table with older figures is told once and can refresh
   assert.equal(said().length, before + 1)
 })
 
+test('who refreshes only one of two pivot tables with older figures is told of the other', t => {
+  const app = appWithRows('Who|Sum', 'Tom|1', 'Eva|2')
+  const data = app.sheet
+  const src = app.parsePivotSource('$A$1:$B$3')!
+  const fields = { rows: ['Who'], vals: [{ f: 'Sum' }] }
+  const first = app.createPivot(src, null, { fields })!
+  const second = app.createPivot(src, { r: 2, c: 10 }, { fields })!
+  const report = app.sheet
+  const show = t.mock.method(notices, 'show', () => null)
+  const named = (): string[] => show.mock.calls.map(({ arguments: [text] }) => String(text).split(' ')[0]!)
+  const change = (text: string): void => {
+    app.activateSheet(data)
+    app.act('Typing', cellsOf(data, [{ r1: 1, c1: 1, r2: 1, c2: 1 }]), () => app.wb.setInput(data, 1, 1, text))
+    app.activateSheet(report)
+  }
+  change('10')
+  app.refreshPivot(first)
+  app.refreshPivot(second)
+  assert.deepEqual(named(), ['PivotTable1', 'PivotTable2'])
+  change('20')
+  app.refreshAllPivots()
+  assert.deepEqual(named(), ['PivotTable1', 'PivotTable2', 'PivotTable1'])
+})
+
 test('the refresh that brings a second year says once that months add up both', () => {
   const app = appWithRows('Day|Sales|Year', '1/5/2026|10|2026', '2/5/2026|20|2026', '|0|2027')
   const told: string[] = []
