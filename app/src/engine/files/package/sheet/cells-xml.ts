@@ -38,7 +38,7 @@ function kindOf(value: CellValue): string {
 
 const CUT_TEXTS = 'Texts of more than 32,767 characters were cut in the file: its cells hold no more.'
 const LOST_FORMULAS =
-  'Some formulas were saved as their values: files can hold none of more than 8,192 characters or 64 levels, or with too many or too few arguments.'
+  'Some formulas were saved as their values: files can hold none of more than 8,192 characters or 64 levels, with too many or too few arguments, or with ranges such as A2:9.'
 
 class RowWriter {
   private readonly sheet: Sheet

@@ -579,6 +579,15 @@ test('a hidden total names its table, as formulas of files do', async () => {
   assert.match(saved.get('xl/tables/table1.xml')!, /<totalsRowFormula>SUM\(Sales\[Q1\]\)\/2</)
 })
 
+test('a table has no formula that other programs take for damage', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, text] of ['Sum', '=SUM(C2:9)', '=SUM(C3:9)'].entries()) wb.setInput(sheet, r, 0, text)
+  wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 0 }).columns[0]!.calc = true
+  const saved = await savedParts(wb)
+  assert.match(saved.get('xl/tables/table1.xml')!, /<tableColumn id="1" name="Sum"\/>/)
+})
+
 test('a table without records calculates the first one, as its columns say', async () => {
   const open = (record: string): Promise<Workbook> =>
     openParts({

@@ -20,7 +20,7 @@ import { standingTables } from '../../../workbook/usable.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'
-import { parseFileFormula, toExcelFormula } from '../formula.ts'
+import { fitsFile, parseFileFormula, toExcelFormula } from '../formula.ts'
 import { MAIN } from '../namespaces.ts'
 import { isOn, type TableExtras } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
@@ -181,11 +181,12 @@ function read(sheet: SheetReading): void {
 
 // ---- writing ----
 
-/** A formula as files have it; empty without one. */
+/** A formula as files have it; empty without one that they can hold: its cells have their values then. */
 function formulaText({ out, sheet }: SheetWriting, formula: () => Node | null | undefined): string {
   try {
     const tree = formula()
-    return tree ? toExcelFormula(tree, out.namesFor(sheet)) : ''
+    const text = tree ? toExcelFormula(tree, out.namesFor(sheet)) : ''
+    return tree && fitsFile(tree, text) ? text : ''
   } catch {
     return ''
   }
