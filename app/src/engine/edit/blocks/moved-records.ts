@@ -166,9 +166,6 @@ function inNewOrder(movement: BlockMove): Written[] {
   const isList =
     sheet === to && dc === 0 && !sheet.tables.some(table => overlaps(table, block) || overlaps(table, target))
   if (!isList || isFilled(sheet, target)) return []
-  // Only whole records have another order: a formula that goes by itself reads what it read.
-  const list = currentRegion(sheet, r1, c1)
-  if (list && (list.c1 < c1 || list.c2 > c2)) return []
   // Next to each other, with a blank row between them at most, they read what they should by following.
   const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
   const formulas = cellsIn(sheet, block).filter(({ isFormula }) => isFormula)
@@ -183,6 +180,11 @@ function inNewOrder(movement: BlockMove): Written[] {
   const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => chained(movement, c)) : []
   // Half a record in the new order would be worse than none.
   const chains = columns.every(one => one !== null) ? columns.flat() : []
+  if (running.length + chains.length === 0) return []
+  // Only whole records have another order: a formula that goes by itself reads what it read. The list around them is
+  // looked for last: when thousands of filtered rows move one by one, each changes it.
+  const list = currentRegion(sheet, r1, c1)
+  if (list && (list.c1 < c1 || list.c2 > c2)) return []
   return [...running, ...(areReadElsewhere(movement, chains) ? [] : chains)]
 }
 
