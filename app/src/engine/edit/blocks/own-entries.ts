@@ -95,18 +95,20 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
   const isElsewhere = ({ sheet: on, r, c }: Cell): boolean =>
     !(on === sheet && holdsCell(block, r, c)) && !(on === to && holdsCell(target, r, c))
-  const readers = [...formulasReading(sheet, block)].filter(isElsewhere)
+  // Totals of whole columns don't count, which read more than what moves.
+  const readers = [...formulasReading(sheet, block)].filter(isElsewhere).flatMap(cell => {
+    const moved = movedIn(cell.f!, cell.sheet, movement)
+    return moved.cells.length > 0 ? [{ cell, moved }] : []
+  })
   if (readers.length === 0) return []
 
   const list = areTyped(sheet, block) ? currentRegion(to, target.r1, target.c1) : null
   const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
   const known = new Set<number>()
-  for (const cell of readers) {
+  for (const { cell, moved } of readers) {
     const tree = cell.f!
-    const moved = movedIn(tree, cell.sheet, movement)
     const { cells } = moved
-    if (cells.length === 0) continue
     const isRow = list !== null && cell.sheet === to && holdsCell(list, cell.r, cell.c)
     const records = cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
     // A balance reads money in and out: one of them would count twice, the other not at all.
