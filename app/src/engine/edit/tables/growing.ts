@@ -12,7 +12,7 @@ import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
-import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
+import { moveContents, unmergeWhere, WITHOUT_RECALC } from '../blocks/index.ts'
 import { nameColumns, unname } from '../blocks/tables.ts'
 import { showNewRows } from '../charts/index.ts'
 import { continueFormats, fillRecords, readsOthers, shapeOf } from '../continuing.ts'
@@ -273,10 +273,10 @@ export function takeAboveTotals(sheet: Sheet, table: Table, { r1, r2 }: Readonly
   const from = insertRecords(sheet, table, at, r2 - r1 + 1)(rows) ?? rows
   for (const { r, c, hasInput, style } of cellsIn(sheet, from)) {
     const to = at + r - from.r1
-    if (hasInput) writeInput(sheet, to, c, readCell(sheet, r, c), 0, 0)
-    sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
     // Where the other records have no format, a date goes on showing as one.
-    if (hasInput && style && !sheet.getCell(to, c)?.style) sheet.wb.setStyleObj(sheet, to, c, style)
+    const look = sheet.getCell(to, c)?.style ?? style
+    if (hasInput) moveContents(sheet, { r1: r, c1: c, r2: r, c2: c }, to - r, 0)
+    if (hasInput && look) sheet.wb.setStyleObj(sheet, to, c, look)
     if (style) sheet.wb.setStyleObj(sheet, r, c, null)
   }
 }

@@ -589,8 +589,10 @@ test('what is typed below the totals of a table can become a record above them',
   assert.equal(said, "The table above doesn't include row 5.")
   type(app, 'A6', 'Source: shop')
   assert.equal(heard().said, null)
+  type(app, 'E1', '=B5*2')
   act()
   assert.deepEqual(inputsOf(app, 'A4:C6'), ['|7%|=[@Qty]*2', 'Total||=SUBTOTAL(109,[Twice])', '||'])
+  assert.deepEqual(inputsOf(app, 'E1:E1'), ['=B4*2'])
   assert.deepEqual(
     [3, 5].map(r => app.sheet.getStyle(r, 1).numFmt),
     ['0%', undefined],
