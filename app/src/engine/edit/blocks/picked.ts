@@ -209,8 +209,8 @@ function withoutTotals({ tables }: Sheet, { r1, r2 }: Rect, rows: readonly numbe
 }
 
 /**
- * Moves some rows of a rectangle to the rows of a sheet that show from a cell on. Gives the area that they take, and
- * null when they would move onto each other. The caller makes it a step and recalculates.
+ * Moves some rows of a rectangle to the rows of a sheet that show from a cell on. False when they would move onto each
+ * other. The caller makes it a step and recalculates.
  */
 export function movePicked(
   from: Sheet,
@@ -219,7 +219,7 @@ export function movePicked(
   to: Sheet,
   shown: ShownRows,
   c: number,
-): Rect | null {
+): boolean {
   const runs: Run[] = []
   for (const [i, row] of withoutTotals(from, rect, rows).entries()) {
     const [source, target] = [rect.r1 + row, shown.at(i)]
@@ -229,10 +229,9 @@ export function movePicked(
   }
   // On the same rows, the first must go before others come to their place, or the last.
   const isUpward = runs.every(run => run.to <= run.from)
-  if (from === to && !isUpward && !runs.every(run => run.to >= run.from)) return null
+  if (from === to && !isUpward && !runs.every(run => run.to >= run.from)) return false
   for (const run of isUpward ? runs : runs.toReversed()) {
     moveBlock(from, { ...rect, r1: run.from, r2: run.from + run.count - 1 }, to, { r: run.to, c })
   }
-  const width = rect.c2 - rect.c1
-  return { r1: shown.at(0), c1: c, r2: shown.at(rows.length - 1), c2: c + width }
+  return true
 }
