@@ -37,6 +37,18 @@ export const rectBetween = (a: CellPos, b: CellPos): Rect => ({
   c2: Math.max(a.c, b.c),
 })
 
+/** The smallest rectangle that holds some others, of which there has to be one. */
+export const rectAround = (rects: readonly Readonly<Rect>[]): Rect =>
+  rects.reduce<Rect>(
+    (all, { r1, c1, r2, c2 }) => ({
+      r1: Math.min(all.r1, r1),
+      c1: Math.min(all.c1, c1),
+      r2: Math.max(all.r2, r2),
+      c2: Math.max(all.c2, c2),
+    }),
+    { r1: Infinity, c1: Infinity, r2: -1, c2: -1 },
+  )
+
 /** The rectangle of some rows and columns from a cell on. */
 export const areaAt = ({ r, c }: CellPos, rows: number, cols: number): Rect => ({
   r1: r,

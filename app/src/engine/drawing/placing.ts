@@ -2,7 +2,7 @@
 // filled, coloured or drawn, and on one page. What can be seen now is preferred, but a free place out of sight
 // is better than one over cells.
 import { overlaps } from '../core/index.ts'
-import { holdsCell } from '../core/rects.ts'
+import { holdsCell, rectAround } from '../core/rects.ts'
 import type { Anchor, Rect } from '../types.ts'
 import { dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -47,17 +47,6 @@ function under(sheet: Sheet, { x, y, w, h }: Box): Rect {
   return { r1: from.r, c1: from.c, r2: to.r, c2: to.c }
 }
 
-/** One rectangle around some; null for none. */
-const around = (rects: readonly Rect[]): Rect | null =>
-  rects.length === 0
-    ? null
-    : {
-        r1: Math.min(...rects.map(rect => rect.r1)),
-        c1: Math.min(...rects.map(rect => rect.c1)),
-        r2: Math.max(...rects.map(rect => rect.r2)),
-        c2: Math.max(...rects.map(rect => rect.c2)),
-      }
-
 /** One rectangle around the filled cells, tables and sparklines under a box; null when there are none. */
 export function filledUnder(sheet: Sheet, box: Box): Rect | null {
   const covered = under(sheet, box)
@@ -67,7 +56,7 @@ export function filledUnder(sheet: Sheet, box: Box): Rect | null {
   const rows = filled.span(covered)
   if (rows) taken.push({ ...rows, c1: columns[0]!, c2: columns.at(-1)! })
   for (const { r, c } of sheet.sparklines) if (holdsCell(covered, r, c)) taken.push({ r1: r, c1: c, r2: r, c2: c })
-  return around(taken)
+  return taken.length > 0 ? rectAround(taken) : null
 }
 
 /** What lies on a sheet, in the way of something new. */
@@ -98,7 +87,7 @@ class Ground {
     for (let r = r1; r <= Math.min(r2, r1 + MOST_CELLS / (c2 - c1 + 1)); r++) {
       for (let c = c1; c <= c2; c++) if (this.isFormatted(r, c)) taken.push({ r1: r, c1: c, r2: r, c2: c })
     }
-    return around(taken)
+    return taken.length > 0 ? rectAround(taken) : null
   }
 
   isFree(box: Box): boolean {

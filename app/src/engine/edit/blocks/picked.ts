@@ -1,7 +1,7 @@
 // Copying and moving only some rows and columns of a rectangle: those that show, or that somebody marked. They are
 // closed up on the way, as if nothing had stood between them.
 import { KEY } from '../../core/index.ts'
-import { contains } from '../../core/rects.ts'
+import { contains, rectAround } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
@@ -27,12 +27,7 @@ export interface Picked {
 
 /** The rows and columns that some marked ranges share, and the rectangle around them; null when they share none. */
 export function pickedOf(ranges: readonly Rect[]): { rect: Rect; picked: Picked } | null {
-  const rect = {
-    r1: Math.min(...ranges.map(({ r1 }) => r1)),
-    c1: Math.min(...ranges.map(({ c1 }) => c1)),
-    r2: Math.max(...ranges.map(({ r2 }) => r2)),
-    c2: Math.max(...ranges.map(({ c2 }) => c2)),
-  }
+  const rect = rectAround(ranges)
   const linesOf = (spans: readonly (readonly [first: number, last: number])[], from: number): number[] | null => {
     const lines: number[] = []
     const known = new Set<string>()

@@ -20,7 +20,6 @@ export { cellsAround } from './chosen.ts'
 export { showNewRows } from './new-rows.ts'
 export { chosenChart, recommendedChart } from './recommended.ts'
 export {
-  blockAround,
   MOST_SERIES,
   runsByRows,
   seriesFromRange,

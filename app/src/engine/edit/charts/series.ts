@@ -1,6 +1,7 @@
 // Series from blocks of cells: which rows and columns are names, and which way the series run. What the headings are is
 // known where lists are.
 import { isYearInRow, MAX_ROWS, numbersFrom, overlaps } from '../../core/index.ts'
+import { rectAround } from '../../core/rects.ts'
 import { checkedRef } from '../../drawing/chart/checked-references.ts'
 import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries, ChartType } from '../../drawing/records.ts'
@@ -176,15 +177,6 @@ export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions
 
 // ---- several blocks ----
 
-/** The smallest block that holds some others. */
-export const blockAround = (ranges: readonly Rect[]): Rect =>
-  ranges.reduce((all, range) => ({
-    r1: Math.min(all.r1, range.r1),
-    c1: Math.min(all.c1, range.c1),
-    r2: Math.max(all.r2, range.r2),
-    c2: Math.max(all.c2, range.c2),
-  }))
-
 const shareRows = ([first, ...others]: readonly Rect[]): boolean =>
   others.every(({ r1, r2 }) => r1 === first!.r1 && r2 === first!.r2)
 const shareColumns = ([first, ...others]: readonly Rect[]): boolean =>
@@ -238,7 +230,7 @@ export function seriesFromRanges(
   if (runs) return shownOf(sheet, runs, false)
   const areBeside = shareRows(ranges)
   if (!areBeside && !shareColumns(ranges)) return null
-  const around = blockAround(ranges)
+  const around = rectAround(ranges)
   const isChosen = (line: Rect): boolean => ranges.some(range => overlaps(range, line))
   const { series, byRows } = allSeries(sheet, around, { ...options, byRows: !areBeside }, isChosen)
   if (areBeside) {
@@ -273,7 +265,7 @@ const areaOf = ({ r1, c1, r2, c2 }: Rect): number => (r2 - r1 + 1) * (c2 - c1 + 
 /** The rectangle that two blocks fill, except for a corner between names and categories; null when they fill none. */
 function joined(a: SheetRef, b: SheetRef): SheetRef | null {
   if ((a.s ?? null) !== (b.s ?? null) || a.cells || b.cells) return null
-  const whole = { s: a.s ?? null, ...blockAround([a, b]) }
+  const whole = { s: a.s ?? null, ...rectAround([a, b]) }
   if (overlaps(a, b)) return [a, b].some(one => areaOf(one) === areaOf(whole)) ? whole : null
   return areaOf(a) + areaOf(b) >= areaOf(whole) - 1 ? whole : null
 }
@@ -316,7 +308,7 @@ export function sourceRange(chart: Chart): SheetRef | null {
   const cells = refs.filter(ref => ref !== null)
   const [first] = cells
   if (!first || cells.some(ref => ref.cells || (ref.s ?? null) !== (first.s ?? null))) return null
-  const block = { ...blockAround(cells), s: first.s }
+  const block = { ...rectAround(cells), s: first.s }
   // Every value of the block must belong to a series, else switching would bring in other cells.
   const filled = new Set(cells.map(({ r1, c1, r2, c2 }) => `${r1},${c1},${r2},${c2}`))
   const sizes = [...filled].map(key => {

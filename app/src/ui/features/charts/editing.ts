@@ -1,4 +1,5 @@
 // Commands that make charts and change them.
+import { rectAround } from '../../../engine/core/rects.ts'
 import { isChartType, newChart, newChartId, pivotOf, type RangeSeries } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
@@ -6,7 +7,6 @@ import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
 import { carryDrawings } from '../../../engine/edit/blocks/carried.ts'
 import {
-  blockAround,
   cellsAround,
   changeSeries,
   chosenChart,
@@ -131,10 +131,10 @@ export const editing = {
       void this.dialogs.alert(APART_BLOCKS, 'Insert Chart')
       return
     }
-    const anchor = this.placeBeside(blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
+    const anchor = this.placeBeside(rectAround(ranges), CHART_WIDTH, CHART_HEIGHT)
     // Who selects cells means all of them.
     const records =
-      isOnlyOneCell(this) && made.type !== 'waterfall' ? withoutTotals(sheet, blockAround(ranges), made) : made
+      isOnlyOneCell(this) && made.type !== 'waterfall' ? withoutTotals(sheet, rectAround(ranges), made) : made
     const isWhole = ranges.length === 1 && records === made
     const chart = newChart(made.type, made.sub, records, isWhole ? rect : null, anchor)
     const isDone = this.act(
