@@ -68,9 +68,14 @@ export function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
   return sheets.map(({ uid, side }) => [uid, side])
 }
 
-/** Whether a snapshot holds what was rewritten: the whole workbook does, and a sheet its own formulas. */
-const isInside = (note: FormulaChange, { type, ...part }: Snapshot): boolean =>
-  type === 'workbook' || (type === 'sheet' && 'was' in note && 'uid' in part && note.uid === part.uid)
+/**
+ * Whether a snapshot holds what was rewritten: the whole workbook does, a sheet its own formulas, and cells their own.
+ */
+function isInside(note: FormulaChange, snapshot: Snapshot): boolean {
+  if (snapshot.type === 'workbook') return true
+  if (!('was' in note) || note.uid !== snapshot.uid) return false
+  return snapshot.type === 'sheet' || snapshot.rects.some(rect => holdsCell(rect, note.r, note.c))
+}
 
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'

@@ -6,7 +6,7 @@ import { type Sheet, Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 import { besideCells, type Scope, WORKBOOK } from './index.ts'
 
 const type = (app: App, address: string, text: string | null, sheet: Sheet = app.sheet): void => {
@@ -201,6 +201,22 @@ test('a step keeps no formulas besides those that its snapshots hold', () => {
   app.doRedo()
   app.doRedo()
   assert.deepEqual(formulas(), [undefined, '=C1*2', '=Sheet1!C1'])
+})
+
+test('a blank record that is cut to another one of its balance leaves no formula behind when that is undone', async () => {
+  const app = appWithRows('In|Balance', '5|=B3+A2', '2|=B4+A3', '9|=B5+A4', '7|=A5')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  for (const r of [3, 2]) {
+    app.selectCell(r, 0)
+    app.insertRows()
+  }
+  const before = inputsOf(app, 'A1:B7')
+  app.setSelection(rect('A5:B5'))
+  await app.cut()
+  app.selectCell(2, 0)
+  await app.paste()
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:B7'), before)
 })
 
 test('subtotals and spilled arrays follow when hidden rows and merges come back', () => {
