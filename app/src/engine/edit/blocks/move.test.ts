@@ -465,19 +465,24 @@ test('formulas follow what moves between lists, lines of a form and notes, also 
   }
 })
 
-test('an entry that goes to the sheet of another month is followed there, and counts once where both are added up', () => {
-  const month = { A1: 'Day', B1: 'Sales', A2: '1', B2: '10', C2: '=B2*2', A3: '2', C3: '=B3*2', B9: '=SUM(B2:B3)' }
+test('an entry that goes to the sheet of another month counts there alone, and once in the year', () => {
+  const month = { A1: 'Day', B1: 'Sales', A2: '1', B2: '10', C2: '=B2*2', A3: '2', C3: '=B3*2', B9: '=B2+B3' }
   for (const to of ['B2', 'B3']) {
-    const { wb, sheet, other } = bookWith(month)
-    for (const [address, text] of Object.entries({ ...month, B2: '' })) {
-      const { r, c } = parseAddr(address)!
-      wb.setInput(other, r, c, text)
-    }
+    const { wb, sheet, other } = bookWith({ ...month, D2: '=B2*3', E1: '=$B$2' })
     const year = wb.addSheet('Year')
-    for (const [c, text] of ['=Sheet1!B2+Other!B2+Other!B3', '=Sheet1!B9+Other!B9'].entries())
-      wb.setInput(year, 0, c, text)
+    const type = (on: Sheet, cells: { [address: string]: string }): void => {
+      for (const [address, text] of Object.entries(cells)) {
+        const { r, c } = parseAddr(address)!
+        wb.setInput(on, r, c, text)
+      }
+    }
+    type(other, { ...month, B2: '', E1: '=$B$2' })
+    type(year, { A1: '=Sheet1!B9+Other!B9', A2: '=Sheet1!B2+Other!B2+Other!B3' })
+    type(year, { C1: '=Sheet1!B2', D1: '=Other!B2', E1: '=Other!B3', F1: '=SUM(C1:E1)' })
     move(sheet, 'B2', other, to)
-    assert.equal(inputAt(sheet, 'C2'), `=Other!${to}*2`)
-    assert.deepEqual([valueAt(year, 'A1'), valueAt(year, 'B1')], [10, 10], to)
+    assert.deepEqual([valueAt(sheet, 'C2'), valueAt(sheet, 'B9'), valueAt(other, 'B9')], [0, 0, 10], to)
+    assert.deepEqual([valueAt(year, 'A1'), valueAt(year, 'A2'), valueAt(year, 'F1')], [10, 10, 10], to)
+    // What the other month doesn't calculate goes on with its entry, and so does a rate that all records use.
+    assert.deepEqual([inputAt(sheet, 'D2'), inputAt(sheet, 'E1')], [`=Other!${to}*3`, `=Other!$B$${to[1]}`])
   }
 })

@@ -1,6 +1,7 @@
 // Typed entries that go to another record of their list: an amount that was typed a row too high, the shifts that two
 // people swap. All records calculate alike there, so the formulas of the new record read them already. Those of the old
-// one go on reading their own places: if they followed, the entries would count twice. Everything else follows.
+// one go on reading their own places: if they followed, the entries would count twice. So it is between the sheets of two
+// months that calculate alike. Everything else follows.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, shiftAst, someNode } from '../../parser/index.ts'
@@ -27,7 +28,7 @@ interface Moved {
   isColFixed: boolean
 }
 
-function movedIn(tree: Node, host: Sheet, { sheet, block }: BlockMove): Moved {
+function movedIn(tree: Node, host: Sheet, { sheet, block }: Pick<BlockMove, 'sheet' | 'block'>): Moved {
   const moved: Moved = { cells: [], isRowFixed: false, isColFixed: false }
   someNode(tree, node => {
     if (node.t !== 'ref' || sheetOf(node, host) !== sheet || !contains(block, inOrder(node))) return false
@@ -86,6 +87,25 @@ function asColumn({ sheet, r, c, f }: Cell, { cells, isColFixed }: Moved, { dr, 
   return { tree: f!, isReadThere: others.some(isRead) }
 }
 
+/**
+ * For entries that go to another sheet: tells of a formula whether a like one reads them there already, in the same row or
+ * column. That of a month stands on the other month's sheet, that of a year beside it.
+ */
+function readersThere({ sheet, to, target, dr, dc }: BlockMove): (cell: Cell, moved: Moved) => boolean {
+  const keysOf = (host: Sheet, { r, c, f }: Cell, { r1, c1, r2, c2 }: Rect): string[] =>
+    [`row ${r}`, `column ${c}`].map(line => `${host.uid} ${line} ${r1},${c1},${r2},${c2} ${shapeOf(f!)}`)
+  const there = [...formulasReading(to, target)].flatMap(cell =>
+    movedIn(cell.f!, cell.sheet, { sheet: to, block: target }).cells.flatMap(area => keysOf(cell.sheet, cell, area)),
+  )
+  const known = new Set(there)
+  return (cell, { cells, isRowFixed, isColFixed }) => {
+    // A rate that all records use is none of their entries.
+    if (known.size === 0 || cell.sheet === to || isRowFixed || isColFixed) return false
+    const host = cell.sheet === sheet ? to : cell.sheet
+    return cells.every(area => keysOf(host, cell, movedBy(area, dr, dc)).some(key => known.has(key)))
+  }
+}
+
 /** Whether cells were typed: what reads others is no entry. */
 const areTyped = (sheet: Sheet, block: Rect): boolean =>
   cellsIn(sheet, block).every(({ f }) => !f || !someNode(f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name'))
@@ -102,7 +122,9 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   })
   if (readers.length === 0) return []
 
-  const list = areTyped(sheet, block) ? currentRegion(to, target.r1, target.c1) : null
+  const isEntry = areTyped(sheet, block)
+  const isReadThere = isEntry && sheet !== to ? readersThere(movement) : () => false
+  const list = isEntry ? currentRegion(to, target.r1, target.c1) : null
   const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
   const known = new Set<number>()
@@ -115,6 +137,10 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     if (cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))) {
       always.push({ cell, tree })
       if (isRow) for (const one of records) known.add(one)
+      continue
+    }
+    if (isReadThere(cell, moved)) {
+      always.push({ cell, tree })
       continue
     }
     // Totals may stand below a blank row.
