@@ -1,6 +1,6 @@
 // Rows or columns of a report that somebody reads together, and where they are once it is laid out again. They are
 // known one by one: a filter hides some of them, and another order puts others between them.
-import { type Line, Lines } from './report-lines.ts'
+import { type Line, Lines, pathOf } from './report-lines.ts'
 
 /** Rows or columns next to each other, as they stood in some layout. */
 export interface Part {
@@ -73,14 +73,14 @@ export class LinesNow {
     return last < 0 || this.hasOthers(parts, first, last) ? null : [first, last]
   }
   /**
-   * Whether something stands at these places now that earlier layouts had outside of the parts.
-   * New items belong where they come.
+   * Whether something stands at these places now that earlier layouts had outside of the parts. New items belong where
+   * they come, unless only their totals brought them there.
    */
   hasOthers(parts: readonly Part[], first: number, last: number): boolean {
     const known = parts.map(({ lines, from, to }) => ({ thenOf: this.match(lines).thenOf, from, to }))
     for (let i = first; i <= last; i++) {
       const isHeld = known.some(({ thenOf, from, to }) => thenOf[i]! >= from && thenOf[i]! <= to)
-      if (!isHeld && known.some(({ thenOf }) => thenOf[i]! >= 0)) return true
+      if (!isHeld && (this.isRanked(i) || known.some(({ thenOf }) => thenOf[i]! >= 0))) return true
     }
     return false
   }
@@ -97,6 +97,12 @@ export class LinesNow {
     })
   }
 
+  private isRanked(at: number): boolean {
+    const { keys, ranked } = this.lines
+    const line = ranked.length > 0 ? keys[at] : undefined
+    const [field] = (line && pathOf(line)?.at(-1)) || []
+    return field !== undefined && ranked.includes(field)
+  }
   /** Whether a layout had everything that another one had. */
   private hasAll(lines: Lines, other: Lines): boolean {
     let known = this.included.get(lines)

@@ -210,6 +210,23 @@ test('the sum of some items is theirs, however the report is sorted and filtered
   }
 })
 
+test('a new item joins a sum of its neighbours by its name, not by its total', () => {
+  for (const [sort, sum] of [
+    [{}, 22],
+    [{ v: 0, desc: true }, 0],
+  ] as const) {
+    const { wb, sheet, board, pivot, layOut, add, type } = report({ sort: { Region: sort } })
+    // East and North, in the other order West and East.
+    type(board, 'A1', '=SUM(Report!B4:B5)')
+    add(4, ['Lowlands', 2026, 7])
+    if (sort.desc) add(4, ['Lowlands', 2026, 15])
+    layOut()
+    wb.recalc()
+    assert.equal(board.getValue(0, 0), sum)
+    if (sum === 0) assert.match(readInVain(sheet, pivot)!, /Board!A1/)
+  }
+})
+
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
   const { sheet, board, layOut } = report()
   const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })

@@ -380,7 +380,7 @@ export class Relayout implements Following {
     if (isPlain(ends) || parts.length === 0) return first <= last ? [first, last] : null
     const isKnown = (place: number | undefined, end: Line): boolean => place !== undefined || this.isInData(pathOf(end))
     const found = isKnown(a, from) && isKnown(b, to) ? now.placeOf(parts) : null
-    if (!found || lines.isRanked) return found
+    if (!found || lines.ranked.length > 0) return found
     // New items may have come beside the last one that shows, before an end that doesn't.
     const isFree = (from: number, to: number): boolean => from <= to && !now.hasOthers(parts, from, to)
     return [isFree(first, found[0] - 1) ? first : found[0], isFree(found[1] + 1, last) ? last : found[1]]

@@ -47,25 +47,25 @@ export function withValue(line: Line, change: (value: string) => string): Line {
   return pathOf(line) && typeof value === 'string' ? JSON.stringify([key, change(value)]) : line
 }
 
-/** Whether totals give the order of some fields. */
-const areRanked = ({ sort }: Pivot, fields: readonly string[]): boolean =>
-  fields.some(field => ofField(sort, field)?.v !== undefined)
+/** The fields of which totals give the order, and not labels. */
+const rankedOf = ({ sort }: Pivot, fields: readonly string[]): string[] =>
+  fields.filter(field => ofField(sort, field)?.v !== undefined)
 
 /** The rows or the columns of a report. */
 export class Lines {
   /** The outermost field; none where there are only values. */
   readonly field: string | undefined
-  /** Whether totals give the order, and not labels. */
-  readonly isRanked: boolean
+  /** The fields of which totals give the order, and not labels. */
+  readonly ranked: readonly string[]
   readonly keys: (Line | undefined)[] = []
   /** The first and the last one that belong to items. */
   first = Infinity
   last = -1
   private readonly places = new Map<Line, number>()
 
-  constructor(field?: string, isRanked = false) {
+  constructor(field?: string, ranked: readonly string[] = []) {
     this.field = field
-    this.isRanked = isRanked
+    this.ranked = ranked
   }
   add(at: number, key: Line, isItem: boolean): void {
     this.keys[at] = key
@@ -79,7 +79,7 @@ export class Lines {
   }
   /** The same ones with other keys. */
   map(change: (key: Line) => Line): Lines {
-    const lines = new Lines(this.field, this.isRanked)
+    const lines = new Lines(this.field, this.ranked)
     for (const [i, key] of this.keys.entries()) {
       if (key !== undefined) lines.add(i, change(key), i >= this.first && i <= this.last)
     }
@@ -119,8 +119,8 @@ export class ReportLines {
       return before > 0 ? `${key}${before}` : key
     })
     const { rows, cols, anchor, top = 0 } = this.pivot
-    this.rows = new Lines(rows[0], areRanked(record, rows))
-    this.cols = new Lines(cols[0], areRanked(record, cols))
+    this.rows = new Lines(rows[0], rankedOf(record, rows))
+    this.cols = new Lines(cols[0], rankedOf(record, cols))
     const isTabular = this.pivot.layout === 'tabular'
     this.labelCols = rows.length > 0 ? (isTabular ? rows.length : 1) : cols.length > 0 ? 1 : 0
     this.head = anchor.r + top
