@@ -3,12 +3,13 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { openPage, type Page } from './page.ts'
 
-const FILES = ['surface', 'code-box', 'long-table', 'elements', 'menus'] as const
+const FILES = ['surface', 'code-box', 'long-table', 'elements', 'menus', 'tick-list'] as const
 type Kit = typeof import('../src/ui/widgets/surface.ts') &
   typeof import('../src/ui/widgets/code-box.ts') &
   typeof import('../src/ui/widgets/long-table.ts') &
   typeof import('../src/ui/widgets/elements.ts') &
-  typeof import('../src/ui/widgets/menus.ts')
+  typeof import('../src/ui/widgets/menus.ts') &
+  typeof import('../src/ui/widgets/tick-list.ts')
 
 declare global {
   var kit: Kit

@@ -91,6 +91,20 @@ test('three messy exports become one table, and a changed one is refreshed and u
   assert.equal(await total(), 36)
 })
 
+test('who unticks one of the values that a search found keeps the others of these', async () => {
+  const page = await openWith({ a: 'Town,Units\nAlby,1\nAlder,2\nAlm,3\nBorg,4' })
+  await page.evaluate(async () => {
+    void app.openQueryEditor((await app.newQuery('A', { kind: 'text', path: 'a' }))!, { isNew: true })
+  })
+  await statusOf(page, '2 COLUMNS, 4 ROWS')
+  await page.getByRole('columnheader').filter({ hasText: 'Town' }).getByLabel('Sort and filter').click()
+  const menu = page.locator('.menu')
+  await menu.getByPlaceholder('Search').fill('al')
+  await menu.getByLabel('Alder').uncheck()
+  await menu.getByRole('button', { name: 'OK' }).click()
+  await statusOf(page, '2 COLUMNS, 2 ROWS')
+})
+
 test('steps survive a source that is gone, and a window that is closed', async () => {
   const page = await openWith({ a: 'Town,Units\nAlby,1' })
   await page.evaluate(async () => {

@@ -12,7 +12,10 @@ type Item = string | null
 export interface TickList {
   search: HTMLInputElement
   list: HTMLElement
-  /** What is ticked. Who only types what to look for and presses Enter wants to see that: what was found of it. */
+  /**
+   * What is ticked. While a search stands that is what it found of it, with what was picked before; with nothing ticked
+   * there, everything else.
+   */
   chosen(): ReadonlySet<Item>
 }
 
@@ -38,12 +41,16 @@ export function tickList(
   const list = el('div', { class: look })
   /** What the search finds; every item without one. */
   let found = items
-  let isTicked = false
+  const atFirst: ReadonlySet<Item> = new Set(ticked)
+  /** Ticked from the beginning, not by whoever searches now. */
+  const unasked = new Set(ticked)
   const isOn = (item: Item): boolean => ticked.has(item)
   /** Blank cells may be ticked where there are none yet: what is ticked holds for those to come. */
   const everything = ticked.has(null) && !items.includes(null) ? [...items, null] : items
   const tick = (item: Item, on: boolean): void => {
-    isTicked = true
+    // What is ticked beside a filter's values joins them.
+    if (on && !atFirst.has(item)) unasked.clear()
+    else unasked.delete(item)
     if (on) ticked.add(item)
     else ticked.delete(item)
   }
@@ -80,8 +87,8 @@ export function tickList(
     search,
     list,
     chosen() {
-      const sought = search.value !== '' && !isTicked ? found.filter(isOn) : []
-      return sought.length > 0 ? new Set(sought) : ticked
+      const sought = search.value === '' ? [] : found.filter(isOn)
+      return sought.length > 0 ? new Set([...sought, ...ticked.difference(unasked)]) : ticked
     },
   }
 }

@@ -80,7 +80,8 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
   const shown = textsOf(table, c)
   const { texts, hasBlanks, isCut } = shown
   const ticks: Ticks = { texts: new Set(texts), blanks: true, rest: true }
-  let isTicked = false
+  /** Boxes that somebody clicked. */
+  const clicked = new Set<HTMLInputElement>()
   const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
   const [allLabel, all] = chk('(Select All)', true)
   const entry = (label: string, tick: (on: boolean) => void) => {
@@ -90,7 +91,7 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
       tick(on)
     }
     box.addEventListener('change', () => {
-      isTicked = true
+      clicked.add(box)
       tick(box.checked)
       follow()
     })
@@ -105,8 +106,10 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
     all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || !isCut || search.value !== '')
   }
   all.addEventListener('change', () => {
-    isTicked = true
-    for (const { set } of visible()) set(all.checked)
+    for (const { box, set } of visible()) {
+      clicked.add(box)
+      set(all.checked)
+    }
     if (search.value === '') ticks.rest = all.checked
   })
   search.addEventListener('input', () => {
@@ -119,9 +122,13 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
     closeMenus()
     // Who only types what to look for and presses Enter wants to see that, as in the filters of sheets.
     const sought = search.value.toLowerCase()
-    if (sought !== '' && !isTicked && texts.some(text => text.toLowerCase().includes(sought))) {
+    if (sought !== '' && clicked.size === 0 && texts.some(text => text.toLowerCase().includes(sought))) {
       done({ op: 'contains', value: search.value })
       return
+    }
+    if (sought !== '' && visible().some(({ box }) => box.checked)) {
+      for (const { element, box, set } of entries) if (element.hidden && !clicked.has(box)) set(false)
+      ticks.rest = false
     }
     const filter = filterOf(shown, ticks)
     if (filter) done(filter)
