@@ -1,6 +1,6 @@
 // Changes that would replace what the user doesn't think of, because rows or columns are hidden: they ask first.
 import { isWholeCol, isWholeRow } from '../../engine/core/index.ts'
-import { filterBottom } from '../../engine/edit/filter/rows.ts'
+import { filterBottom, targetsOf } from '../../engine/edit/filter/rows.ts'
 import { hidesData, showsData } from '../../engine/edit/room.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -36,19 +36,38 @@ function belowFilter(sheet: Sheet, area: Rect): Rect | null {
   return area.r1 <= bottom && area.r2 > bottom && isPassing ? { ...area, r1: bottom + 1 } : null
 }
 
+/**
+ * Whether a list with its headings goes over a filtered one, and on below it: hidden records stay among the new ones.
+ */
+function isOverFiltered(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
+  return targetsOf(sheet).some(target => {
+    const bottom = filterBottom(sheet, target)
+    const isWhole = target.r1 === r1 && target.c1 >= c1 && target.c2 <= c2 && bottom < r2
+    return isWhole && sheet.filteredRows.hasAny(r1, bottom)
+  })
+}
+const BETWEEN =
+  'A filter hides rows of this list: they would stay, between the new ones. To replace the whole list, clear the filter first.\n\nDo you want to paste into the rows that show?'
+
+/** What to ask before new data goes to the rows of a selection that show, and to those below; null for nothing. */
+function questionOfRows(sheet: Sheet, area: Rect, selected: Rect): string | null {
+  // Where all chosen rows are hidden, new data goes to the next ones that show.
+  const other = area.r1 > selected.r2 ? area : belowFilter(sheet, area)
+  if (other && showsData(sheet, other)) return OCCUPIED
+  return isOverFiltered(sheet, area) ? BETWEEN : null
+}
+
 const IN_GROUP = (name: string): string =>
   `This would replace data in hidden columns of "${name}". Show them first, or ungroup the sheets.`
 
 /**
  * Makes a change that writes into all cells of an area but its `own`, and returns what it does. Where hidden columns
- * hold data, or new data goes over what stands below a filtered list or in rows that weren't chosen, only if the user
- * agrees. Grouped sheets change together at once, or not at all: there it refuses and returns false.
+ * hold data, or new data goes over what stands below a filtered list, in rows that weren't chosen or between hidden
+ * records, only if the user agrees. Grouped sheets change together at once, or not at all: there it refuses and returns
+ * false.
  */
 export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => unknown): unknown {
-  // Where all chosen rows are hidden, new data goes to the next ones that show.
-  const isElsewhere = !own && area.r1 > app.range.r2
-  const other = isElsewhere ? area : own ? null : belowFilter(sheet, area)
-  const question = hidesData(sheet, area, own) ? QUESTION : other && showsData(sheet, other) ? OCCUPIED : null
+  const question = hidesData(sheet, area, own) ? QUESTION : own ? null : questionOfRows(sheet, area, app.range)
   if (question === null) return change()
   if (app.inGroup) {
     void app.dialogs.alert(IN_GROUP(sheet.name))

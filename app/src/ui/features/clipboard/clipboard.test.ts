@@ -681,6 +681,28 @@ test('more values than records that show go over what stands below the list only
   }
 })
 
+test('a longer list with its headings goes between the hidden records of a filtered one only if the user agrees', async () => {
+  const cases: [to: string, rows: number, asks: boolean][] = [
+    ['A1', 5, true],
+    // As many as show, perhaps changed in another program, and records without headings.
+    ['A1', 4, false],
+    ['A2', 5, false],
+  ]
+  for (const [to, rows, asks] of cases) {
+    const { app, clipboard } = listWith('filtered', [2, 4])
+    app.wb.addTable(app.sheet, rect('A1:C6'))
+    let question = ''
+    app.dialogs.confirm = async text => {
+      question = text
+      return false
+    }
+    copyElsewhere(clipboard, 'Item\tSum\tTwice\r\n'.repeat(rows))
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.deepEqual([/clear the filter/.test(question), inputs(app, 'A2') === 'a'], [asks, asks], `${rows} to ${to}`)
+  }
+})
+
 test('what was copied stays what showed then, also in the list of copies', async () => {
   const { app, clipboard } = listWith('filtered', [2, 4])
   app.setSelection(rect('A2:C6'))
