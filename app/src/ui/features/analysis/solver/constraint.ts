@@ -1,6 +1,7 @@
 // The dialog that adds constraints to a Solver model, one after the other if wanted, or changes one.
 import { RELS, type Relation, type SolverConstraint } from '../../../../engine/analysis/solver/model.ts'
 import { solverRefs, solverRhs } from '../../../../engine/analysis/solver/problem.ts'
+import { parseInput } from '../../../../engine/core/index.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { sel } from '../../../widgets/dialogs.ts'
@@ -9,6 +10,12 @@ import { el } from '../../../widgets/index.ts'
 
 /** What stands on the right of relations that need nothing there. */
 const WORDS: { readonly [rel: string]: string } = { int: 'integer', bin: 'binary' }
+
+/** What is typed on the right. A number may have the signs that it has in cells, such as 1,000, which no formula has. */
+function limitIn(text: string, sheet: Sheet): string {
+  const { value } = parseInput(text)
+  return typeof value === 'number' && !solverRhs(text, sheet) ? String(value) : text
+}
 
 /** What is wrong with a constraint, or null. */
 function mistakeIn({ lhs, rel, rhs }: SolverConstraint, sheet: Sheet): string | null {
@@ -49,7 +56,7 @@ export async function askForConstraints(
   /** Takes the constraint in the fields; false when there is something wrong with it. */
   const take = async (): Promise<boolean> => {
     const rel: Relation = RELS.find(known => known === relation.value) ?? '<='
-    const constraint = { lhs: left.value.trim(), rel, rhs: WORDS[rel] ?? right.value.trim() }
+    const constraint = { lhs: left.value.trim(), rel, rhs: WORDS[rel] ?? limitIn(right.value.trim(), sheet) }
     const mistake = mistakeIn(constraint, sheet)
     if (mistake) {
       await keepFocus(() => app.dialogs.alert(mistake, 'Add Constraint'))

@@ -104,9 +104,15 @@ test('a model is typed and solved by keyboard alone', async () => {
   await untilTitled(page, 'Add Constraint')
   await type('"D5:D6', 'Tab', 'Tab', '"F5:F6', 'Enter', 'Enter')
   await untilTitled(page, 'Add Constraint')
+  await type('"B2:C2', 'Tab', 'Tab', '"1,000', 'Enter', 'Enter')
+  await untilTitled(page, 'Add Constraint')
   await type('"B2', 'Tab', 'i', 'Enter')
   await untilTitled(page, 'Solver Parameters')
-  assert.deepEqual(await page.locator('.mac-item').allTextContents(), ['D5:D6 <= F5:F6', 'B2 = integer'])
+  assert.deepEqual(await page.locator('.mac-item').allTextContents(), [
+    'D5:D6 <= F5:F6',
+    'B2:C2 <= 1000',
+    'B2 = integer',
+  ])
   await page.getByLabel('Set Objective:').focus()
   await type('Enter')
   await untilTitled(page, 'Solver Results')
