@@ -1,9 +1,10 @@
 // Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3), or a row, as HLOOKUP does.
 // References follow when columns or rows come or go; numbers don't.
 import { isErr } from '../core/index.ts'
+import { overlaps } from '../core/rects.ts'
 import { someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/resolve.ts'
-import type { Node, SheetRect } from '../types.ts'
+import type { Node, Rect, SheetRect } from '../types.ts'
 import { type Cell, formulasOf } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
 import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
@@ -37,10 +38,11 @@ function rangeOf(cell: Cell, node: Node | undefined, axis: OutlineAxis): SheetRe
 }
 
 /**
- * The formulas that read another column than before, or another row, because some came or went at a place of a sheet,
- * inside their range. Ask afterwards.
+ * The formulas that read another column than before, or another row, because some came or went inside their range.
+ * `from` are the cells from that place on. Ask afterwards.
  */
-export function misledByNumber(sheet: Sheet, at: number, axis: OutlineAxis): Cell[] {
+export function misledByNumber(sheet: Sheet, from: Rect, axis: OutlineAxis): Cell[] {
+  const at = axis === 'row' ? from.r1 : from.c1
   const isMisled = (cell: Cell, node: Node): boolean => {
     const places = node.t === 'fn' ? ARGUMENTS.get(node.name) : undefined
     if (node.t !== 'fn' || places?.axis !== axis) return false
@@ -49,9 +51,9 @@ export function misledByNumber(sheet: Sheet, at: number, axis: OutlineAxis): Cel
       .slice(places.number, end)
       .reduce((max, arg) => (arg.t === 'num' ? Math.max(max, arg.v) : max), 0)
     const range = most > 0 ? rangeOf(cell, node.args[places.range], axis) : null
-    if (range?.sheet !== sheet) return false
-    const [first, last] = axis === 'row' ? [range.r1, range.r2] : [range.c1, range.c2]
-    return first < at && last >= at && first + most - 1 >= at
+    if (range?.sheet !== sheet || !overlaps(range, from)) return false
+    const first = axis === 'row' ? range.r1 : range.c1
+    return first < at && first + most - 1 >= at
   }
   // The cells of a column share their formula.
   const known = new Map<Formula, boolean>()

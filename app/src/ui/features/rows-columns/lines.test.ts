@@ -101,6 +101,32 @@ test('so are those that take a row by its number', t => {
   }
 })
 
+test('records and columns of a table mislead only formulas whose cells they move', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [formula: string, run: (app: App) => unknown, isTold: boolean][] = [
+    ['=HLOOKUP("Q2",Table1[#All],3,0)', app => app.insertTableRows(), true],
+    ['=HLOOKUP("Q2",Table1[#All],3,0)', app => app.deleteTableRows(), true],
+    ['=HLOOKUP("Q2",Table1[#All],2,0)', app => app.insertTableRows(), false],
+    ['=HLOOKUP("Q2",Sheet1!F1:H4,3,0)', app => app.insertTableRows(), false],
+    ['=VLOOKUP("Pen",Table1,3,0)', app => app.insertTableCols(), true],
+    ['=VLOOKUP("Pen",Sheet1!A7:C9,3,0)', app => app.insertTableCols(), false],
+  ]
+  for (const [formula, run, isTold] of cases) {
+    const app = appWithRows('Item|Q1|Q2', 'Pen|1|2', 'Ink|3|4', 'Cap|5|6')
+    app.doCreateTable(range(0, 0, 3, 2), true, null)
+    app.wb.setInput(app.wb.addSheet('Other'), 0, 0, formula)
+    told.mock.resetCalls()
+    app.selectCell(2, 1)
+    run(app)
+    const texts = told.mock.calls.map(({ arguments: [text] }) => String(text))
+    assert.equal(
+      texts.some(text => /Other!A1 takes a (?:row|column) by its number/.test(text)),
+      isTold,
+      `${formula} ${run}`,
+    )
+  }
+})
+
 test('new rows and columns look like those before them', () => {
   const app = appWith({ A1: 'Item', B1: 'Price', A2: 'Pen', B2: '2' })
   const { wb, sheet } = app

@@ -26,6 +26,7 @@ const TOO_MANY = 'Select fewer rows to insert.'
 
 const LAST_ROW = MAX_ROWS - 1
 const LAST_COL = MAX_COLS - 1
+const ALL: Rect = { r1: 0, c1: 0, r2: LAST_ROW, c2: LAST_COL }
 
 /** Says that there is no room at the end of the sheet. */
 export function tellNoRoom(app: App): void {
@@ -66,9 +67,12 @@ function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
     toast(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
-/** Says that formulas take another column by its number, or another row, since some came or went at a place. */
-export function tellOfNumbers(sheet: Sheet, at: number, axis: OutlineAxis = 'col'): void {
-  const misled = misledByNumber(sheet, at, axis)
+/**
+ * Says that formulas take another column by its number, or another row, since some came or went: `from` are the cells
+ * that have moved.
+ */
+export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col'): void {
+  const misled = misledByNumber(sheet, from, axis)
   const [first] = misled
   if (!first) return
   const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
@@ -112,7 +116,7 @@ function deleteColumns(app: App): boolean {
   const areMissed = holdsRecords(sheet, gone)
   if (!app.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => app.deleteCols())) return false
   tellOfDrawn(drawn)
-  if (areMissed) tellOfNumbers(sheet, c1)
+  if (areMissed) tellOfNumbers(sheet, { ...ALL, c1 })
   app.tellOthersLeft(gone)
   app.selectCell(sel.active.r, c1)
   return true
@@ -138,7 +142,7 @@ const operations = {
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
     if (!done) return false
-    tellOfNumbers(sheet, r1, 'row')
+    tellOfNumbers(sheet, { ...ALL, r1 }, 'row')
     this.tellOthersLeft()
     this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
     return true
@@ -159,7 +163,7 @@ const operations = {
     }
     const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
     if (!done) return false
-    tellOfNumbers(sheet, c1)
+    tellOfNumbers(sheet, { ...ALL, c1 })
     this.tellOthersLeft()
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
     return true
@@ -187,7 +191,7 @@ const operations = {
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
     if (areLeft) toast(FOLDED_STAY, 8000)
-    if (areMissed) tellOfNumbers(sheet, r1, 'row')
+    if (areMissed) tellOfNumbers(sheet, { ...ALL, r1 }, 'row')
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true

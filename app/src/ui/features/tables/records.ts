@@ -1,8 +1,10 @@
 // Whole records and columns of the table that is selected: inserted and deleted without touching what stands beside it.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
 import { withColumnsBeside } from '../../../engine/edit/beside.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
+import { isFilled } from '../../../engine/edit/room.ts'
 import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
@@ -81,6 +83,7 @@ const operations = {
     if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }, 'insertRows'), insert, repeat))
       return false
     tellBeside()
+    tellOfNumbers(sheet, { ...table, r1: r, r2: MAX_ROWS - 1 }, 'row')
     this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
     return true
   },
@@ -97,9 +100,11 @@ const operations = {
     }
     const repeat = (): unknown => this.deleteTableRows()
     const tellBeside = watchBeside(sheet, table, records.r1)
+    const areMissed = isFilled(sheet, records)
     if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }, 'deleteRows'), remove, repeat))
       return false
     tellBeside()
+    if (areMissed) tellOfNumbers(sheet, { ...table, r1: records.r1, r2: MAX_ROWS - 1 }, 'row')
     this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
     return true
   },
@@ -115,7 +120,7 @@ const operations = {
     const repeat = (): unknown => this.insertTableCols()
     if (!this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }, 'insertCols'), insert, repeat))
       return false
-    tellOfNumbers(sheet, range.c1)
+    tellOfNumbers(sheet, { ...table, c1: range.c1, c2: MAX_COLS - 1 })
     this.setSelection(range)
     return true
   },
@@ -132,7 +137,7 @@ const operations = {
     const areMissed = holdsRecords(sheet, { ...table, c1: range.c1, c2: range.c2 })
     if (!this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }, 'deleteCols'), remove, repeat))
       return false
-    if (areMissed) tellOfNumbers(sheet, range.c1)
+    if (areMissed) tellOfNumbers(sheet, { ...table, c1: range.c1, c2: MAX_COLS - 1 })
     this.selectCell(range.r1, Math.min(range.c1, table.c2))
     return true
   },
