@@ -1,5 +1,5 @@
 // Answers to questions about a list: one value, or groups with the pivot table that shows the same.
-import { MONTH_NAMES, serialToDate } from '../../core/index.ts'
+import { foldCase, MONTH_NAMES, serialToDate } from '../../core/index.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import {
@@ -80,12 +80,12 @@ function columnFilter(col: ColumnProfile, filters: readonly QuestionFilter[]): C
     const group = areYears ? 'years' : areMonths ? 'months' : null
     return { col, test: periodTest(periods), shown, ...(group && { group }) }
   }
-  const texts = new Set(filters.map(({ value = '' }) => value.trim().toLowerCase()))
+  const texts = new Set(filters.map(({ value = '' }) => foldCase(value.trim())))
   const known = new Map<CellValue, boolean>()
   const test = (value: CellValue): boolean => {
     let passes = known.get(value)
     if (passes === undefined) {
-      passes = isFilled(value) && texts.has(String(value).trim().toLowerCase())
+      passes = isFilled(value) && texts.has(foldCase(String(value).trim()))
       known.set(value, passes)
     }
     return passes

@@ -1,6 +1,6 @@
 // Records grouped by a column and summed up. A column's groups are numbered once and kept with the source, so that
 // each of the many groupings over one list is a pass over two arrays.
-import { MONTH_NAMES, serialToDate } from '../../core/index.ts'
+import { foldCase, MONTH_NAMES, serialToDate } from '../../core/index.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -31,7 +31,7 @@ const BLANK_LABEL = '(blank)'
 function catLabel(value: CellValue): Label {
   if (value === null || value === '') return { key: null, label: BLANK_LABEL }
   const label = typeof value === 'boolean' ? String(value).toUpperCase() : String(value).trim()
-  return label ? { key: label.toLowerCase(), label } : { key: null, label: BLANK_LABEL }
+  return label ? { key: foldCase(label), label } : { key: null, label: BLANK_LABEL }
 }
 
 /** The period of a date. Its key grows with time; its label is short, so a month doesn't say its year. */

@@ -1,6 +1,6 @@
 // What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
 // texts by which records can be grouped.
-import { isBlank, isYear, serialToDate } from '../../core/index.ts'
+import { foldCase, isBlank, isYear, serialToDate } from '../../core/index.ts'
 import type { FieldUse, PivotSource } from '../../data/pivot/index.ts'
 import { isDateFormat, showsDays } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -76,7 +76,7 @@ const showsMoney = (fmt: string): boolean => /[$€£¥]|_\(/.test(fmt)
 
 /** Values that differ by more than letter case and blanks around them. */
 const identity = (value: CellValue): CellValue =>
-  typeof value === 'string' ? `s${value.trim().toLowerCase()}` : typeof value === 'boolean' ? `b${value}` : value
+  typeof value === 'string' ? `s${foldCase(value.trim())}` : typeof value === 'boolean' ? `b${value}` : value
 
 /** Whether whole numbers follow each other without a gap, in any order. */
 function isRun(numbers: readonly number[], distinct: number): boolean {

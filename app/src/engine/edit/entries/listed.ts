@@ -1,6 +1,6 @@
 // Entries of cells that offer a list: they are what the list names, also where the same text would be a number or a
 // day.
-import { parseInput } from '../../core/index.ts'
+import { isSameText, parseInput } from '../../core/index.ts'
 import { type EntryRule, offeredItems } from '../../rules/validation.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -14,8 +14,8 @@ export function isListedName(sheet: Sheet, rule: EntryRule, text: string, at: Ce
   const read = parseInput(text)
   if (rule.type !== 'list' || typeof read.value !== 'number') return false
   const items = offeredItems(sheet, rule, at)
-  const wanted = text.trim().toLowerCase()
-  const item = items.find(one => one.text.toLowerCase() === wanted)
+  const wanted = text.trim()
+  const item = items.find(one => isSameText(one.text, wanted))
   if (!item) return false
   if (item.value !== undefined) return typeof item.value === 'string'
   const columns = new ListedColumns()

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
+import { sortedRows } from '../sort/order.ts'
 import { advancedRows } from './advanced.ts'
 
 const LIST = [
@@ -25,6 +26,19 @@ function found(criteria: string[][] | null, unique = false): string {
   const rows = advancedRows({ sheet, r1: 0, c1: 0, r2: 6, c2: 3 }, area, unique)
   return rows.map(r => LIST[r]![0]).join(' ')
 }
+
+test('letters with a second small form are the same in criteria, among unique records and in an order', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cells = ['ΔΡΟΜΟΣ', 'οδός', 'ΟΔΌΣ', 'Straße', 'οδόΣ']
+  for (const [r, text] of cells.entries()) wb.setInput(sheet, r, 0, text)
+  wb.setInput(sheet, 0, 2, 'δρομος')
+  wb.setInput(sheet, 1, 2, 'ΟΔΌΣ')
+  const list = { sheet, r1: 0, c1: 0, r2: 4, c2: 0 }
+  assert.deepEqual(advancedRows(list, { sheet, r1: 0, c1: 2, r2: 1, c2: 2 }, false), [1, 2, 4])
+  assert.deepEqual(advancedRows(list, null, true), [1, 3])
+  assert.deepEqual(sortedRows(sheet, [1, 2, 3, 4], [{ col: 0, list: ['STRAßE', 'Οδός'] }], false), [3, 1, 2, 4])
+})
 
 test('criteria choose records by texts, numbers, dates and blanks', () => {
   const cases: [criteria: string[][], names: string][] = [

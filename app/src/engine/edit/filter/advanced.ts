@@ -4,6 +4,7 @@
 import {
   areEqual,
   compareValues,
+  foldCase,
   isErr,
   isSameNumber,
   numToText,
@@ -47,7 +48,7 @@ const headingAt = (sheet: Sheet, r: number, c: number): string => textOf(sheet.g
 function choicesIn(list: SheetRect, criteria: SheetRect): Condition[][] {
   const { sheet, r1, c1, c2 } = list
   const columns = new Map<string, number>()
-  for (let c = c2; c >= c1; c--) columns.set(headingAt(sheet, r1, c).toLowerCase(), c)
+  for (let c = c2; c >= c1; c--) columns.set(foldCase(headingAt(sheet, r1, c)), c)
   const choices: Condition[][] = []
   for (let r = criteria.r1 + 1; r <= criteria.r2; r++) {
     const conditions: Condition[] = []
@@ -55,7 +56,7 @@ function choicesIn(list: SheetRect, criteria: SheetRect): Condition[][] {
       const criterion = criteria.sheet.getValue(r, c)
       if (criterion === null || criterion === '') continue
       const heading = headingAt(criteria.sheet, criteria.r1, c)
-      const column = heading === '' ? undefined : columns.get(heading.toLowerCase())
+      const column = heading === '' ? undefined : columns.get(foldCase(heading))
       const cell = criteria.sheet.getCell(r, c)
       if (column !== undefined) {
         const test = testOf(criterion)
@@ -74,7 +75,7 @@ function choicesIn(list: SheetRect, criteria: SheetRect): Condition[][] {
 function recordKey({ sheet, c1, c2 }: SheetRect, r: number): string {
   let key = ''
   for (let c = c1; c <= c2; c++) {
-    const text = textOf(sheet.getValue(r, c)).toLowerCase()
+    const text = foldCase(textOf(sheet.getValue(r, c)))
     key += `${text.length}:${text}`
   }
   return key

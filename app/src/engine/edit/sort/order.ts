@@ -1,6 +1,6 @@
 // The order of rows and columns under the keys of a sort. What they are compared by is read once, before
 // anything moves.
-import { compareTexts, compareValues, compareWithCase, isBlank, isErr, toStr } from '../../core/index.ts'
+import { compareTexts, compareValues, compareWithCase, foldCase, isBlank, isErr, toStr } from '../../core/index.ts'
 import { colorsShown } from '../../rules/shown-color.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -15,7 +15,7 @@ export interface SortKey {
   /** Sorts by fill or font colour instead of by value; `color` goes first. */
   by?: 'fill' | 'color'
   color?: string | null
-  /** Lower-case entries in their own order. */
+  /** Entries in their own order, in any letter case. */
   list?: string[]
 }
 
@@ -37,8 +37,8 @@ function byValue(values: readonly CellValue[], direction: number, caseSensitive:
 
 /** What is not in the list comes after it, as if all of it stood at one place. */
 function byList(values: readonly CellValue[], direction: number, list: readonly string[]): Comparison {
-  const places = new Map(list.map((text, place) => [text, place]))
-  const own = values.map(value => places.get(String(toStr(value)).toLowerCase()) ?? list.length)
+  const places = new Map(list.map((text, place) => [foldCase(text), place]))
+  const own = values.map(value => places.get(foldCase(String(toStr(value)))) ?? list.length)
   return (i, j) => (own[i]! - own[j]!) * direction
 }
 

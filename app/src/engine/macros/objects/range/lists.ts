@@ -1,5 +1,5 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
-import { numbersFrom, serialToDate } from '../../../core/index.ts'
+import { isSameText, numbersFrom, serialToDate } from '../../../core/index.ts'
 import { overlaps } from '../../../core/rects.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
@@ -203,10 +203,10 @@ function listedValues(
   const { custom } = criterion ?? {}
   if (custom?.op1 !== 'eq' || custom.op2 || !/^[^\d\s*?~.,+-]/.test(custom.v1) || /[*?~]/.test(custom.v1))
     return criterion
-  const low = custom.v1.toLowerCase()
+  const wanted = custom.v1
   const texts = new Set<string>()
   for (const [, , value] of sheet.iterValues({ r1: target.r1 + 1, c1: c, r2: filterBottom(sheet, target), c2: c })) {
-    if (typeof value === 'string' && value.toLowerCase() === low) texts.add(value)
+    if (typeof value === 'string' && isSameText(value, wanted)) texts.add(value)
   }
   return texts.size > 0 ? { values: [...texts], blanks: false } : criterion
 }

@@ -78,7 +78,7 @@ function addField({ om, sheet }: XSortFields, args: MacroArgs, rt: Runtime): Mac
   }
   const order = scalar(arg(args, 3, 'customorder'), rt)
   if (typeof order === 'string' && order.includes(',')) {
-    field.list = order.split(',').map(entry => entry.trim().toLowerCase())
+    field.list = order.split(',').map(entry => entry.trim())
   }
   stateOf(sheet).fields.push(field)
   return new XSortField(om, field)

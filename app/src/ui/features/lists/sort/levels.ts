@@ -26,7 +26,7 @@ const NO_LIST = 'Type the entries in the order you want, separated by commas.'
 const entriesIn = (text: string): string[] =>
   text
     .split(',')
-    .map(entry => entry.trim().toLowerCase())
+    .map(entry => entry.trim())
     .filter(entry => entry !== '')
 
 /** How the levels stand: under headers or letters, and for rows or for columns that are sorted. */
