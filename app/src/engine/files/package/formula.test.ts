@@ -9,7 +9,8 @@ import {
   legacyIntersect,
   type NameLookup,
   parseFileFormula,
-  safeF,
+  ruleFormula,
+  UnfitFormula,
 } from './formula.ts'
 import { decodeRange, decodeRef, encodeRange, splitAreas } from './references.ts'
 
@@ -86,8 +87,9 @@ test('formulas from before arrays spilled take one cell of a range', () => {
   const sum = parse('SUM(A1:A9)')
   assert.equal(legacyIntersect(sum), sum)
   assert.equal(fromExcelFormula('_xlfn.ANCHORARRAY(INDEX(A:A,1))'), 'ANCHORARRAY(INDEX(A:A,1))')
-  assert.equal(safeF('=IFNA(A1,1)'), '_xlfn.IFNA(A1,1)')
-  assert.equal(safeF('=IFNA(A1,'), 'IFNA(A1,')
+  assert.equal(ruleFormula('=IFNA(A1,1)'), '_xlfn.IFNA(A1,1)')
+  assert.equal(ruleFormula('=IFNA(A1,'), 'IFNA(A1,')
+  assert.throws(() => ruleFormula('=SUM(A2:9)>1'), UnfitFormula)
 })
 
 test('A1 texts of parts', () => {

@@ -457,12 +457,22 @@ export const fitsFile = (tree: Node, text: string): boolean =>
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text
 
-/** The file's text of a formula that is kept as text; one that can't be read stays as it is. */
-export function safeF(value: unknown, names?: NameLookup): string {
+/** Thrown for a formula of a rule that files can't hold: the rule is left out. */
+export class UnfitFormula extends Error {}
+
+/**
+ * The file's text of a rule's formula; one that can't be read stays as its file had it. Throws an `UnfitFormula`.
+ */
+export function ruleFormula(value: unknown, names?: NameLookup): string {
   const text = String(value).replace(/^=/, '')
+  let tree: Node
+  let own: string
   try {
-    return toExcelFormula(parse(`=${text}`), names)
+    tree = parse(`=${text}`)
+    own = toExcelFormula(tree, names)
   } catch {
     return text
   }
+  if (!fitsFile(tree, own)) throw new UnfitFormula()
+  return own
 }

@@ -10,7 +10,7 @@ import type { Rect } from '../../../types.ts'
 import type { ChosenIcon, ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
 import { mapConditionFormulas } from '../../../workbook/rule-formulas.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
+import { fromExcelFormula, type NameLookup, ruleFormula, UnfitFormula } from '../formula.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { X14, XM } from '../namespaces.ts'
@@ -20,6 +20,8 @@ import { rgb } from '../styles/pools.ts'
 import { differenceOf } from '../styles/read.ts'
 
 const UNKNOWN = 'Some conditional formatting rules were not brought in.'
+const NO_RULE =
+  "Some conditional formats were left out: files can't hold their formulas, such as one with too many arguments or a range like A2:9."
 /** What a rule says besides its cells and its place among the others; of one that formats cells only the format. */
 const saidOf = (rule: ConditionalFormat): string => (rule.style ? saidBy(rule.style) : saidBy(rule, 'ranges', 'stop'))
 
@@ -147,7 +149,7 @@ const formulaXml = (text: string): string => (text === '' ? '' : tag('formula', 
 function limitOf(value: number | string | undefined, names: NameLookup): string {
   if (value === undefined) return inQuotes('')
   if (typeof value === 'number') return String(value)
-  if (value.startsWith('=')) return safeF(value, names)
+  if (value.startsWith('=')) return ruleFormula(value, names)
   const typed = parseInput(value).value
   return typeof typed === 'number' || typeof typed === 'boolean' ? String(typed).toUpperCase() : inQuotes(value)
 }
@@ -175,7 +177,7 @@ function highlight(
       return [{ type, operator: OPERATOR_TO.get(op) ?? 'equal' }, limits]
     }
     case 'formula':
-      return [{ type: 'expression' }, formulaXml(safeF(rule.formula || 'FALSE', names))]
+      return [{ type: 'expression' }, formulaXml(ruleFormula(rule.formula || 'FALSE', names))]
     case 'top':
     case 'bottom':
       return [
@@ -232,7 +234,7 @@ function drawing({ type, colors = [], color, limits }: ConditionalFormat, names:
 function scaleLimitXml(name: string, limit: ScaleLimit | IconThreshold, names: NameLookup): string {
   const { type, val } = limit
   const isFormula = typeof val === 'string' && val.startsWith('=')
-  const text = val === undefined ? undefined : isFormula ? safeF(val, names) : String(val)
+  const text = val === undefined ? undefined : isFormula ? ruleFormula(val, names) : String(val)
   const kind = type === 'num' || type === 'formula' ? (isFormula ? 'formula' : 'num') : type
   const gte = 'gte' in limit && limit.gte === false ? '0' : undefined
   if (name === 'cfvo') return tag(name, { type: kind, val: text, gte })
@@ -302,7 +304,7 @@ function soughtTextXml(
   { priority, id, sqref, dxf }: { priority: number; id: string; sqref: string; dxf: string },
 ): string {
   const kind = kindOfText(op)
-  const wanted = safeF(formula, names)
+  const wanted = ruleFormula(formula, names)
   const formulas = [testOf(kind.type, first, wanted), wanted].map(text => tag('xm:f', {}, escText(text))).join('')
   const format = dxf.replace(/^<(?:\w+:)?dxf\b/, '<x14:dxf').replace(/<\/(?:\w+:)?dxf>$/, '</x14:dxf>')
   const attributes = {
@@ -327,8 +329,7 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
   let extension = ''
   let priority = 1
   const names = out.ruleNamesFor(sheet)
-  for (const own of sheet.condFormats) {
-    if (own.ranges.length === 0) continue
+  const write = (own: ConditionalFormat): void => {
     const corner = cornerOf(own.ranges)
     const rule = writtenFor(own, firstCell(own.ranges), corner)
     const sqref = rule.ranges.map(encodeRange).join(' ')
@@ -338,7 +339,6 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
     }
     const first = addr(corner.r, corner.c)
     const formatting = highlight(rule, first, names)
-    const drawn = drawing(rule, names)
     const id = guidOf(index, priority)
     const kept = own.kept?.said === saidOf(own) ? own.kept : undefined
     if (rule.type === 'text' && rule.formula !== undefined) {
@@ -353,14 +353,24 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
       if (kept.newer) extension += keptNewerXml(kept.newer, id, sqref)
     } else if (kept?.newer) {
       extension += keptNewerXml(kept.newer.replace(/(\spriority=")[^"]*/, `$1${priority++}`), id, sqref)
-    } else if (drawn !== null) {
+    } else if (rule.type !== 'iconSet') {
+      const drawn = drawing(rule, names)
+      if (drawn === null) return
       const isSolid = rule.type === 'dataBar' && rule.gradient === false
       add({ type: rule.type }, isSolid ? drawn + barLink(id) : drawn)
       if (isSolid) extension += solidBarXml(rule, id, sqref, names)
-    } else if (rule.type !== 'iconSet') continue
-    else if (!rule.icons && XLS_ICON_SETS.includes(iconSetName(rule.set)))
+    } else if (!rule.icons && XLS_ICON_SETS.includes(iconSetName(rule.set)))
       add({ type: rule.type }, iconSetXml('', rule, names))
     else extension += newerIconSetXml(iconSetXml('x14:', rule, names), priority++, id, sqref)
+  }
+  for (const rule of sheet.condFormats) {
+    if (rule.ranges.length === 0) continue
+    try {
+      write(rule)
+    } catch (failure) {
+      if (!(failure instanceof UnfitFormula)) throw failure
+      out.options.onLoss?.(NO_RULE)
+    }
   }
   return { main, extension }
 }

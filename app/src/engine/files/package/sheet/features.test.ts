@@ -416,9 +416,20 @@ test('what other programs would take for damage is not written, and the person i
   const sheet = wb.sheets[0]!
   const gone = wb.addSheet('Gone')
   const range = { r1: 0, c1: 0, r2: 1, c2: 0 }
-  sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: '=Gone!A1', ranges: [range] }]
+  sheet.condFormats = [
+    { type: 'cellIs', op: 'gt', v1: '=Gone!A1', ranges: [range] },
+    { type: 'formula', formula: '=SUM(A2:9)>1', ranges: [range] },
+    {
+      type: 'colorScale',
+      colors: ['#ff0000', '#00ff00'],
+      limits: [{ type: 'num', val: '=ROUND()' }],
+      ranges: [range],
+    },
+  ]
   sheet.validations = [
     { range, type: 'list', source: 'item,'.repeat(60) },
+    { range: { ...range, c1: 2, c2: 2 }, type: 'custom', formula: '=SUM(A2:9)>1' },
+    { range: { ...range, c1: 3, c2: 3 }, type: 'whole', op: 'gt', v1: '=ROUND()' },
     { range: { ...range, c1: 1, c2: 1 }, type: 'any', inputTitle: 't'.repeat(40), imeMode: 'hiragana' },
   ]
   sheet.sparklines = [{ r: 1, c: 5, type: 'line', src: { ...range, s: gone.uid } }]
@@ -435,7 +446,7 @@ test('what other programs would take for damage is not written, and the person i
   const losses = new Set<string>()
   const parts = await savedParts(wb, { onLoss: sentence => losses.add(sentence) })
   const xml = parts.get('xl/worksheets/sheet1.xml')!
-  assert.equal(losses.size, 4)
+  assert.equal(losses.size, 6)
   assert.deepEqual(xml.match(/<formula>[^<]*|<xm:f>[^<]*/g), ['<formula>#REF!', '<xm:f>#REF!'])
   assert.deepEqual(xml.match(/promptTitle="t*"|name="[^"]*"/gi), [
     'name="a_b"',

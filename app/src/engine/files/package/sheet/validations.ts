@@ -11,7 +11,7 @@ import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { SINCE_1904 } from '../days-1904.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
-import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
+import { fromExcelFormula, type NameLookup, ruleFormula, UnfitFormula } from '../formula.ts'
 import { isOn } from '../reading.ts'
 import { areasOf, cornerOf, encodeRange } from '../references.ts'
 import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
@@ -54,14 +54,14 @@ function ruleFrom(element: XmlNode): Omit<Validation, 'range'> {
 /** A limit as files want it: what was typed as a date or an amount is its number there. */
 function limitOf(value: number | string | undefined, names: NameLookup): string {
   const text = String(value ?? '').trim()
-  if (text.startsWith('=')) return safeF(text, names)
+  if (text.startsWith('=')) return ruleFormula(text, names)
   const typed = parseInput(text).value
-  return typeof typed === 'number' ? String(typed) : safeF(text, names)
+  return typeof typed === 'number' ? String(typed) : ruleFormula(text, names)
 }
 
 function formulasOf({ type, op, v1, v2, source = '', formula = '' }: Validation, names: NameLookup): string[] {
-  if (type === 'list') return [source.startsWith('=') ? safeF(source, names) : inQuotes(source)]
-  if (type === 'custom') return [safeF(formula, names)]
+  if (type === 'list') return [source.startsWith('=') ? ruleFormula(source, names) : inQuotes(source)]
+  if (type === 'custom') return [ruleFormula(formula, names)]
   if (!COMPARES.has(type)) return []
   return op === 'between' || op === 'notBetween' ? [limitOf(v1, names), limitOf(v2, names)] : [limitOf(v1, names)]
 }
@@ -71,8 +71,21 @@ const LONGEST = { message: 255, title: 32, list: 255 }
 const CUT = 'Long messages of data validations were cut: files hold 255 characters, and 32 of a title.'
 const NO_LIST =
   'Some lists of allowed entries were left out: files hold 255 characters. Put the entries into cells instead.'
+const NO_RULE =
+  "Some data validations were left out: files can't hold their formulas, such as one with too many arguments or a range like A2:9."
 
-function ruleXml(rule: Validation, areas: readonly Rect[], { out, sheet }: SheetWriting): string {
+/** The element of a rule for some areas; empty when the file can't hold it, which is told. */
+function ruleXml(rule: Validation, areas: readonly Rect[], writing: SheetWriting): string {
+  try {
+    return fittingXml(rule, areas, writing)
+  } catch (failure) {
+    if (!(failure instanceof UnfitFormula)) throw failure
+    writing.out.options.onLoss?.(NO_RULE)
+    return ''
+  }
+}
+
+function fittingXml(rule: Validation, areas: readonly Rect[], { out, sheet }: SheetWriting): string {
   const { type, op = 'between' } = rule
   const own = formulasOf(rule, out.ruleNamesFor(sheet))
   const texts = out.from1904 && type === 'date' ? own.map(limit => dayFrom1904(limit, -SINCE_1904)) : own
