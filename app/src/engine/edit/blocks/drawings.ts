@@ -1,7 +1,8 @@
 // Charts and objects that lie within moved or copied cells, and go along with them.
 import { MAX_COLS } from '../../core/index.ts'
-import { contains, overlaps } from '../../core/rects.ts'
+import { contains, overlaps, rectAround } from '../../core/rects.ts'
 import { newChartId } from '../../drawing/chart/new-chart.ts'
+import { isSideways } from '../../drawing/covered.ts'
 import {
   cellsInRow,
   forgetLeftCells,
@@ -34,16 +35,25 @@ const NO_DRAWINGS: Drawings = { charts: [], objects: [] }
 
 const isNone = ({ charts, objects }: Drawings): boolean => charts.length + objects.length === 0
 
+/**
+ * Whether a drawing may begin in a rectangle, by the cells that its record names. Where it lies is only measured then:
+ * sheets have thousands of photos, and each run of rows asks for its own.
+ */
+function mayBeginIn({ r1, c1, r2, c2 }: Rect, drawn: Drawn): boolean {
+  const isNear = (r: number, c: number): boolean => r > r1 - 2 && r < r2 + 1 && c > c1 - 2 && c < c2 + 1
+  const { anchor, over, rot } = drawn
+  const isTurned = typeof rot === 'number' && isSideways(rot)
+  return isNear(anchor.r, anchor.c) || (over !== undefined && isNear(over.r1, over.c1)) || isTurned
+}
+
 /** Those that lie within a rectangle and move with cells; the records are those of the sheet. */
 export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
-  // Where rows and columns lie is only found out when it matters.
-  const isNear = ({ anchor, over }: { anchor: CellPos; over?: unknown }): boolean =>
-    over !== undefined ||
-    (anchor.r >= rect.r1 - 1 && anchor.r <= rect.r2 && anchor.c >= rect.c1 - 1 && anchor.c <= rect.c2)
-  if (!sheet.charts.some(isNear) && !sheet.objects.some(isNear)) return NO_DRAWINGS
+  const isNear = (drawn: Drawn): boolean => mayBeginIn(rect, drawn)
+  const [charts, objects] = [sheet.charts.filter(isNear), objectsOf(sheet).filter(isNear)]
+  if (charts.length + objects.length === 0) return NO_DRAWINGS
   const places = placesOf(sheet)
   const isIn = (drawn: Drawn): boolean => placementOf(drawn) !== 'absolute' && liesWithin(places, drawn, rect)
-  return { charts: sheet.charts.filter(isIn), objects: objectsOf(sheet).filter(isIn) }
+  return { charts: charts.filter(isIn), objects: objects.filter(isIn) }
 }
 
 /** The sizes that drawings among hidden cells have when these show. */
@@ -83,8 +93,10 @@ function replacePictures(sheet: Sheet, coming: readonly DrawingObject[]): void {
   const places = placesOf(sheet)
   const taken = coming.flatMap(o => cellsInRow(places, o) ?? [])
   if (taken.length === 0) return
+  const rows = { ...rectAround(taken), c1: 0, c2: MAX_COLS - 1 }
+  const own = new Set(coming)
   const isReplaced = (o: DrawingObject): boolean => {
-    const under = coming.includes(o) ? null : cellsInRow(places, o)
+    const under = own.has(o) || !mayBeginIn(rows, o) ? null : cellsInRow(places, o)
     return under !== null && taken.some(cells => overlaps(cells, under))
   }
   sheet.objects = objectsOf(sheet).filter(o => !isReplaced(o))
