@@ -319,6 +319,15 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
       "The totals of this list don't include row 4.",
     ],
     [
+      'a longer list pasted where all records were deleted',
+      app => {
+        app.setSelection(rect('A2:B3'))
+        app.clearContents()
+        return pasteText(app, 'A2', 'c\t1\nd\t2\ne\t3')
+      },
+      "The totals of this list don't include row 4.",
+    ],
+    [
       'dragged',
       app => app.moveRange(rect('A7:B7'), rect('A4:B4'), false),
       "The totals of this list don't include row 4.",
