@@ -67,7 +67,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
     besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
-  return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
+  if (r1 !== null) return beside(sheet, { ...cells, r1 }, true)
+  return withoutFormulas(sheet, { ...cells }) ?? insertedWithoutFormulas(sheet, cells)
 }
 
 /** Records above a new one that are looked at: a month of days, and some more. */
@@ -303,6 +304,17 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
     const isMissing = isGiven && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
     if (isMissing) return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
+  }
+  return null
+}
+
+/** The same for rows that were inserted into a list before all of it was written anew. */
+function insertedWithoutFormulas(sheet: Sheet, { r1, r2, ...columns }: Readonly<Rect>): LeftOut | null {
+  const { runs } = sheet.insertedRows
+  for (let i = 0; i < runs.length; i += 2) {
+    const rows = { ...columns, r1: Math.max(r1, runs[i]!), r2: Math.min(r2, runs[i + 1]! - 1) }
+    const found = rows.r1 > rows.r2 ? null : withoutFormulas(sheet, rows)
+    if (found) return found
   }
   return null
 }

@@ -516,6 +516,23 @@ test('a record between others lacks their formulas until it is taken in; a runni
   assert.deepEqual(inputsOf(above, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
 })
 
+test('rows that were inserted before a longer edition was pasted over the whole list lack its formulas', async t => {
+  const heard = listen(t)
+  for (const isCleared of [false, true]) {
+    const app = appWithRows('Km|Price', '5|=A2*2', '3|=A3*2', '2|=A4*2', '1|=A5*2', '|=SUM(B2:B5)')
+    app.setSelection(rect('A2:A5'))
+    if (isCleared) app.clearContents()
+    app.setSelection(rect('A4:A6'))
+    app.insertRows()
+    await pasteText(app, 'A2', '1\n2\n3\n4\n5\n6\n7')
+    const { said, act } = heard()
+    assert.equal(said, 'The formulas of this list are missing in rows 4 to 6.')
+    act()
+    assert.deepEqual(inputsOf(app, 'B4:B6'), ['=A4*2', '=A5*2', '=A6*2'])
+    assert.equal(app.sheet.getValue(8, 1), 56)
+  }
+})
+
 test('who types the formulas of new records hears nothing of them; who leaves them out does', t => {
   const heard = listen(t)
   const app = appWithRows('No|In|Out|Left', '1|5|2|=B2-C2', '2|6|1|=B3-C3')
