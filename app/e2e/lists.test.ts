@@ -159,6 +159,12 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
   await page.keyboard.type('re')
   await page.keyboard.press('Enter')
   assert.equal(await column(0), 'Name Cy Bob')
+  // Also when something else was looked for before.
+  await openMenu()
+  await page.keyboard.type('bl')
+  await page.keyboard.press('Enter')
+  assert.equal(await column(0), 'Name Ann')
+  await undo()
   await undo()
   // Of the names that are chosen nobody is nameless, also not a record that comes later.
   const { x, y } = await pointOf('A1', 1, 1)

@@ -13,8 +13,8 @@ export interface TickList {
   search: HTMLInputElement
   list: HTMLElement
   /**
-   * What is ticked. While a search stands that is what it found of it, with what was picked before; with nothing ticked
-   * there, everything else.
+   * What is ticked. While a search stands that is what it found of it, with what was picked before; all that it found
+   * when a filter showed none of it so far. When what it found was unticked, that is everything else.
    */
   chosen(): ReadonlySet<Item>
 }
@@ -87,7 +87,8 @@ export function tickList(
     search,
     list,
     chosen() {
-      const sought = search.value === '' ? [] : found.filter(isOn)
+      const isNew = !found.some(item => isOn(item) || atFirst.has(item))
+      const sought = search.value === '' ? [] : isNew ? found : found.filter(isOn)
       return sought.length > 0 ? new Set([...sought, ...ticked.difference(unasked)]) : ticked
     },
   }
