@@ -19,7 +19,8 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { type Reader, Readings } from './readings.ts'
-import { areasOf, type Following, nameOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
+import { type Following, type PlaceMeant, Relayout } from './relayout.ts'
+import { areasOf, nameOf, ReportBefore } from './report-before.ts'
 
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2

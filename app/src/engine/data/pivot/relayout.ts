@@ -1,174 +1,43 @@
 // A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads
 // it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
 // back when a filter is cleared.
-import { foldCase, MAX_ROWS } from '../../core/index.ts'
-import { contains } from '../../core/rects.ts'
+import { sameRect } from '../../core/rects.ts'
 import { inOrder, mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Movement, Place } from '../../workbook/movement.ts'
-import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
+import type { Pivot, PivotReading } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { itemsByPlace } from './filter.ts'
-import { KeptLines, type KeptPart, LinesNow, linesOf, type Part } from './lines-now.ts'
+import { BlankCells } from './blank-cells.ts'
+import { ItemOrder } from './item-order.ts'
+import { KeptLines, type KeptPart, LinesNow, type Part } from './lines-now.ts'
 import { type Reader, Readings } from './readings.ts'
 import {
-  type Line,
-  type Lines,
-  type Meaning,
-  type Path,
-  pathOf,
-  ReportLines,
-  sumUpOne,
-  withValue,
-} from './report-lines.ts'
-
-/**
- * From this row on blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above.
- */
-const FAR = 1_000_000
-const ROOM = 40_000
-/** Rows between two of them, while there is room: a formula that is filled from one reads no other. */
-const APART = 40
-
-const TOO_MANY = 'Too many formulas read what this PivotTable would no longer show. Delete some of them first.'
-
-/**
- * The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so.
- */
-type Ends = readonly [from: Line, to: Line]
-const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field])
-const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
-const isOfAll = (end: Line): boolean => /^\["(first|last)"/.test(end)
-
-/** Rows and columns from one to another, and which ones they were, where cells don't say it. */
-interface Range {
-  rows: Ends
-  cols: Ends
-  parts?: readonly [rows: readonly KeptPart[], cols: readonly KeptPart[]]
-}
-/** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
-type Means = Meaning | Range | { rank: number; col: Line }
+  type Ends,
+  endsOf,
+  haveSameEnds,
+  isOfAll,
+  isOfLines,
+  isPlain,
+  isRange,
+  isSingle,
+  type Means,
+  nameOf,
+  placeIn,
+  type Range,
+  type ReportBefore,
+  rangeMeaning,
+} from './report-before.ts'
+import { type Line, type Lines, pathOf, ReportLines, sumUpOne, withValue } from './report-lines.ts'
 
 /**
  * A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on.
  */
 export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
 
-const isSame = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
-  a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
-const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c1 === c2
-const isRange = (means: Means): means is Range => 'rows' in means
-
-/** Whether two ends say all that a range holds: one row or column, or all items. */
-const isPlain = ([from, to]: Ends): boolean => from === to || isOfAll(from) || isOfAll(to)
-const haveSameEnds = (a: Ends, b: Ends): boolean => (a[0] === b[0] && a[1] === b[1]) || (a[0] === b[1] && a[1] === b[0])
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
-
-/** A reference as a text. A range may be a single cell, too. */
-export const nameOf = ({ r1, c1, r2, c2 }: Readonly<Rect>, single: boolean): string =>
-  `${r1},${c1},${r2},${c2},${single}`
-
-const cellName = (uid: number | null | undefined, r: number, c: number): string => `${uid} ${r} ${c}`
-
-/** The cells of a report, and those that stand for what it doesn't show. */
-export function areasOf(record: Pivot): Rect[] {
-  const shown = shownRects(record)
-  const others = (record.reads ?? []).filter(read => !shown.some(area => contains(area, read)))
-  return [...shown, ...others.map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))]
-}
-
-/** A report as it stood before it was laid out again. */
-export class ReportBefore {
-  readonly lines: ReportLines
-  /** Everything that others can refer to. */
-  readonly areas: readonly Rect[]
-  private readonly shown: readonly Rect[]
-  /** What cells stand for that don't say it themselves, to a certain reader or to all. */
-  private readonly kept = new Map<string, Means>()
-  private readonly earlier: readonly Lines[]
-
-  /** `record` is the one that laid it out. */
-  constructor(sheet: Sheet, record: Pivot) {
-    this.lines = new ReportLines(sheet, record)
-    this.shown = shownRects(record)
-    this.areas = areasOf(record)
-    this.earlier = (record.lines ?? []).map(linesOf)
-    for (const { means: text, by, records = [], ...rect } of record.reads ?? []) {
-      const means = JSON.parse(text) as Means
-      const name = nameOf(rect, !isRange(means))
-      const readers = [...(by ?? []).map(({ s, r1, c1 }) => cellName(s, r1, c1)), ...records]
-      for (const reader of readers) this.kept.set(`${name} ${reader}`, means)
-      if (!by || !this.kept.has(name)) this.kept.set(name, means)
-    }
-  }
-
-  get hasKept(): boolean {
-    return this.kept.size > 0
-  }
-  takes(rect: Readonly<Rect>): boolean {
-    return this.shown.some(area => contains(area, rect)) || this.isKept(rect)
-  }
-  /** Whether cells stand for something else than they show. */
-  isKept(rect: Readonly<Rect>): boolean {
-    return this.kept.has(nameOf(rect, true)) || this.isKeptList(rect)
-  }
-  /** Whether cells, which can be a single one at the moment, stand for others with them. */
-  isKeptList(rect: Readonly<Rect>): boolean {
-    return this.kept.has(nameOf(rect, false))
-  }
-  /** A name for some cells as somebody reads them: its own where others mean something else by the same cells. */
-  nameFor(rect: Readonly<Rect>, single: boolean, reader: Reader | null): string {
-    const name = nameOf(rect, single)
-    if (reader === null) return name
-    const own = `${name} ${typeof reader === 'string' ? reader : cellName(reader.sheet.uid, reader.r, reader.c)}`
-    return this.kept.has(own) ? own : name
-  }
-  /** What some cells stand for to a reader; null for blank ones and those that the report shares with others. */
-  meaningOf(rect: Readonly<Rect>, single = isSingle(rect), reader: Reader | null = null): Means | null {
-    const kept = this.kept.get(this.nameFor(rect, single, reader))
-    if (kept) return kept
-    if (!this.shown.some(area => contains(area, rect))) return null
-    return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
-  }
-  /**
-   * The rows and columns of a range as they stood in this layout, if they showed, and in earlier ones that had more.
-   */
-  partsOf({ parts = [[], []] }: Range, { r1, c1, r2, c2 }: Readonly<Rect>): [rows: Part[], cols: Part[]] {
-    const [rows, cols] = parts.map(own =>
-      own.flatMap(([n, from, to]) => {
-        const lines = this.earlier[n]
-        return lines ? [{ lines, from, to: Math.min(to, lines.keys.length - 1) }] : []
-      }),
-    ) as [Part[], Part[]]
-    if (this.shown.some(area => contains(area, { r1, c1, r2, c2 }))) {
-      rows.push({ lines: this.lines.rows, from: r1, to: r2 })
-      cols.push({ lines: this.lines.cols, from: c1, to: c2 })
-    }
-    return [rows, cols]
-  }
-}
-
-function endsOf(lines: Lines, from: number, to: number): Ends | null {
-  const { keys, first, last } = lines
-  const [a, b] = [keys[from], keys[to]]
-  if (a === undefined || b === undefined) return null
-  const isWhole = from < to && from <= first && to >= last && last >= 0
-  return [isWhole && from === first ? firstOf(lines) : a, isWhole && to === last ? lastOf(lines) : b]
-}
-/** The place of an end of a range; undefined when it doesn't show. */
-function placeIn(lines: Lines, end: Line): number | undefined {
-  if (lines.last >= 0 && end === firstOf(lines)) return lines.first
-  return lines.last >= 0 && end === lastOf(lines) ? lines.last : lines.find(end)
-}
-
-function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Range | null {
-  const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
-  if (!down || !across) return null
-  return { rows: down, cols: across }
-}
 
 /** Where something is now, and what is remembered of it unless its cells say it by themselves. */
 interface Found {
@@ -198,21 +67,17 @@ export class Relayout implements Following {
   private readonly cols: LinesNow
   /** Columns of earlier layouts with their value fields as they are now. */
   private readonly earlierCols = new Map<Lines, Lines>()
-  private readonly pivot: Pivot
+  private readonly order: ItemOrder
+  private readonly blanks: BlankCells
   private readonly known = new Map<string, Found>()
-  private readonly places = new Map<string, ReadonlyMap<string, number>>()
-  private readonly orders = new Map<Line, readonly (number | undefined)[] | null>()
-  private readonly besides = new Map<string, number | null>()
-  /** Far cells that are in use, and how many were given out in each column. */
-  private taken: Set<string> | null = null
-  private readonly blanks = new Map<number, number>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
     this.wb = sheet.wb
     this.sheet = sheet
     this.to = sheet
     this.before = before
-    this.pivot = pivot
+    this.order = new ItemOrder(sheet.wb, pivot)
+    this.blanks = new BlankCells(sheet)
     this.now = new ReportLines(sheet, pivot)
     this.rows = new LinesNow(this.now.rows)
     this.cols = new LinesNow(this.now.cols)
@@ -281,7 +146,7 @@ export class Relayout implements Following {
   }
   private moved(ref: RefNode, now: Rect): RefNode {
     const range = inOrder(ref)
-    return isSame(range, now) ? ref : { ...range, ...now }
+    return sameRect(range, now) ? ref : { ...range, ...now }
   }
 
   /** The place of a row that is known by how many stand above it. */
@@ -295,7 +160,7 @@ export class Relayout implements Following {
     const means = this.before.meaningOf(rect, single, this.reader)
     if (!means) return { r1, c1, r2, c2 }
     const now = this.foundAs(this.before.nameFor(rect, single, this.reader), means, rect)
-    if (!isSame(now, rect)) this.onFollow()
+    if (!sameRect(now, rect)) this.onFollow()
     return now
   }
   /** Where something is now that was read in some cells, which is looked for once. */
@@ -310,7 +175,7 @@ export class Relayout implements Following {
   private find(means: Means, rect: Readonly<Rect>): Found {
     const range = isRange(means) ? this.rangeNow(means, rect) : null
     const found = range ? range.found : this.placeOf(means as Exclude<Means, Range>)
-    const now = found ?? this.blankFor(rect)
+    const now = found ?? this.blanks.insteadOf(rect)
     const isGone = !found && !this.isFiltered(means)
     const reading = { ...now, means: JSON.stringify(range?.means ?? means), ...(isGone && { isGone }) }
     return { now, reading, isSaid: found !== null && (range?.isSaid ?? true) }
@@ -375,69 +240,16 @@ export class Relayout implements Following {
     const [a, b] = [placeIn(lines, from), placeIn(lines, to)]
     if (from === to) return a === undefined ? null : [a, a]
     // Without an item on this side of an end the range would end before it begins.
-    const first = a ?? this.nearest(lines, from, 1) ?? Infinity
-    const last = b ?? this.nearest(lines, to, -1) ?? -1
+    const first = a ?? this.order.nearest(lines, from, 1) ?? Infinity
+    const last = b ?? this.order.nearest(lines, to, -1) ?? -1
     if (isPlain(ends) || parts.length === 0) return first <= last ? [first, last] : null
-    const isKnown = (place: number | undefined, end: Line): boolean => place !== undefined || this.isInData(pathOf(end))
+    const isKnown = (place: number | undefined, end: Line): boolean =>
+      place !== undefined || this.order.isInData(pathOf(end))
     const found = isKnown(a, from) && isKnown(b, to) ? now.placeOf(parts) : null
     if (!found || lines.ranked.length > 0) return found
     // New items may have come beside the last one that shows, before an end that doesn't.
     const isFree = (from: number, to: number): boolean => from <= to && !now.hasOthers(parts, from, to)
     return [isFree(first, found[0] - 1) ? first : found[0], isFree(found[1] + 1, last) ? last : found[1]]
-  }
-  /** The first item after one that doesn't show, or the last one before it; each is looked for once. */
-  private nearest(now: Lines, line: Line, way: 1 | -1): number | null {
-    const name = `${way} ${now === this.now.rows} ${line}`
-    let place = this.besides.get(name)
-    if (place === undefined) this.besides.set(name, (place = this.findNearest(now, line, way)))
-    return place
-  }
-  private findNearest(now: Lines, line: Line, way: 1 | -1): number | null {
-    const path = pathOf(line)
-    if (!path) return null
-    // A total that doesn't show has nothing after it.
-    if (path.length === 0) return way < 0 ? now.last : null
-    const isBeyond = (key: Line | undefined): boolean => {
-      const order = key === undefined ? null : this.compare(key, line)
-      return order !== null && order * way >= 0
-    }
-    for (let i = way > 0 ? now.first : now.last; i >= now.first && i <= now.last; i += way) {
-      if (isBeyond(now.keys[i])) return i
-    }
-    return null
-  }
-  /** Negative when the items of a line come before those of another one; null when the data lacks one of them. */
-  private compare(line: Line, other: Line): number | null {
-    const [a, b] = [this.orderOf(line), this.orderOf(other)]
-    if (!a || !b) return null
-    for (let i = 0; i < Math.min(a.length, b.length); i++) {
-      const [x, y] = [a[i], b[i]]
-      if (x === undefined || y === undefined) return null
-      if (x !== y) return x - y
-    }
-    return a.length - b.length
-  }
-  /** The place of each item of a line among those of its field. */
-  private orderOf(line: Line): readonly (number | undefined)[] | null {
-    let order = this.orders.get(line)
-    if (order === undefined) {
-      order = pathOf(line)?.map(([field, label]) => this.placesOf(field).get(foldCase(label))) ?? null
-      this.orders.set(line, order)
-    }
-    return order
-  }
-  private placesOf(field: string): ReadonlyMap<string, number> {
-    let places = this.places.get(field)
-    if (!places) {
-      const labels = itemsByPlace(this.wb, this.pivot, field)
-      this.places.set(field, (places = new Map(labels.map((label, i) => [foldCase(label), i]))))
-    }
-    return places
-  }
-
-  /** Whether the data has some items; what isn't about items needs none. */
-  private isInData(path: Path | null): boolean {
-    return !path || path.every(([field, label]) => this.placesOf(field).has(foldCase(label)))
   }
   /** Whether only filters hide something, or no record has it at the moment. */
   private isFiltered(means: Means): boolean {
@@ -445,31 +257,18 @@ export class Relayout implements Following {
     if (isRange(means)) {
       const { rows, cols } = this.now
       // With both ends in sight, others came between them.
-      const hasField = (lines: Lines, ends: Ends): boolean =>
-        ends.every(end => !isOfAll(end) || end === firstOf(lines) || end === lastOf(lines))
+      const hasField = (lines: Lines, ends: Ends): boolean => ends.every(end => !isOfAll(end) || isOfLines(end, lines))
       const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
       const isPossible = hasField(rows, means.rows) && hasField(cols, means.cols)
       return (
         isPossible &&
-        [...means.rows, ...means.cols].every(end => this.isInData(pathOf(end))) &&
+        [...means.rows, ...means.cols].every(end => this.order.isInData(pathOf(end))) &&
         areShown.includes(undefined)
       )
     }
-    return this.now.hasFieldsOf(means) && this.isInData('item' in means ? means.item : 'of' in means ? means.of : [])
-  }
-  /** Blank cells in the place of some that don't show. Those that stand for them already go on doing so. */
-  private blankFor(rect: Readonly<Rect>): Rect {
-    const { r1, c1, c2 } = rect
-    if (r1 >= FAR) return { r1, c1, r2: r1, c2 }
-    this.taken ??= new Set(this.sheet.pivots.flatMap(({ reads = [] }) => reads.map(read => `${read.r1} ${read.c1}`)))
-    for (let n = this.blanks.get(c1) ?? 0; FAR + n < MAX_ROWS; n++) {
-      // When all of them are taken, those between follow, and then what is left below.
-      const r = FAR + (n < ROOM ? ((n * APART) % ROOM) + Math.floor((n * APART) / ROOM) : n)
-      if (this.taken.has(`${r} ${c1}`)) continue
-      this.blanks.set(c1, n + 1)
-      return { r1: r, c1, r2: r, c2 }
-    }
-    throw new Error(TOO_MANY)
+    return (
+      this.now.hasFieldsOf(means) && this.order.isInData('item' in means ? means.item : 'of' in means ? means.of : [])
+    )
   }
 }
 
