@@ -65,6 +65,13 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       sheet.noteChange()
       continue
     }
+    if ('numFmt' in note) {
+      if (!sheet) continue
+      const { r, c, numFmt } = note
+      opposite.push({ ...note, numFmt: sheet.getStyle(r, c).numFmt ?? null })
+      wb.setStyle(sheet, r, c, { numFmt })
+      continue
+    }
     const cell = sheet?.getCell(note.r, note.c)
     if (!sheet || !cell?.formula) {
       if (note.uid === except) opposite.push(note)

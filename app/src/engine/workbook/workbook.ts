@@ -49,11 +49,13 @@ export interface WorkbookEvent {
 }
 
 /**
- * What something said before it followed cells or names elsewhere, so that undo can bring it back: a formula, a name,
- * what a sheet or the workbook keeps, or how a table's column was called that pivot tables and slicers go by.
+ * What something said before it followed cells or names elsewhere, so that undo can bring it back: a formula, its
+ * number format, a name, what a sheet or the workbook keeps, or how a table's column was called that pivot tables and
+ * slicers go by.
  */
 export type FormulaChange =
   | { uid: number; r: number; c: number; was: Formula }
+  | { uid: number; r: number; c: number; numFmt: string | null }
   | { name: string; scope: number | null; tree: Node; formula: string }
   | { uid: number; records: SheetRecords }
   | { props: Partial<WorkbookProps> }

@@ -6,7 +6,7 @@ import { parse, print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { adoptFormat } from '../../workbook/result-format.ts'
+import { adoptFormat, resultFormat } from '../../workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
@@ -111,10 +111,14 @@ function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, 
   // Only now does it know the table around it.
   adoptFormat(sheet, r, c)
   const { numFmt = null } = sheet.getStyle(r, c)
+  const other = dataR1(table) === r ? r + 1 : dataR1(table)
+  /** The format that the others have from the formula before. */
+  const taken = resultFormat(sheet, sheet.getCell(other, c)?.f, { r: other, c })
   for (let row = dataR1(table); row <= dataR2(table); row++) {
     if (row === r) continue
     sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
-    if (numFmt && !sheet.getStyle(row, c).numFmt) sheet.wb.setStyle(sheet, row, c, { numFmt })
+    const { numFmt: own = null } = sheet.getStyle(row, c)
+    if (own !== numFmt && (own === null || own === taken)) sheet.wb.setStyle(sheet, row, c, { numFmt })
   }
   table.columns[i]!.calc = true
 }

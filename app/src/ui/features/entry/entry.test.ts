@@ -686,3 +686,42 @@ test('years above the columns of a table are no numbers that sums miss', t => {
   type(app, 0, 3, '=SUM(A:A)')
   assert.deepEqual([app.sheet.getValue(0, 0), app.sheet.getValue(0, 3), show.mock.callCount()], ['2026', 12, 0])
 })
+
+test('totals of hours show no times once the hours are numbers', () => {
+  const ways: { [name: string]: (app: App) => void } = {
+    'filled down': app => {
+      type(app, 1, 2, '=(B2-A2)*24')
+      app.setSelection({ r1: 1, c1: 2, r2: 3, c2: 2 })
+      app.fillDir('down')
+    },
+    'typed into all': app => {
+      app.setSelection({ r1: 1, c1: 2, r2: 3, c2: 2 })
+      type(app, 1, 2, '=(B2-A2)*24', { fillSelection: true })
+    },
+    'typed into a table': app => {
+      app.wb.addTable(app.sheet, { r1: 0, c1: 0, r2: 3, c2: 2 })
+      type(app, 2, 2, '=(B3-A3)*24')
+    },
+  }
+  for (const [name, change] of Object.entries(ways)) {
+    const app = appWithRows('From|To|Hours', '8:00|16:00', '8:00|17:30', '9:00|22:00')
+    const { sheet } = app
+    app.setSelection({ r1: 1, c1: 2, r2: 3, c2: 2 })
+    type(app, 1, 2, '=B2-A2', { fillSelection: true })
+    type(app, 5, 2, '=SUM(C2:C4)')
+    type(app, 6, 2, '=C6')
+    // Its own format stays.
+    type(app, 7, 2, '=C6')
+    app.wb.setStyle(sheet, 7, 2, { numFmt: 'h" h"' })
+    const formats = () => [1, 2, 3, 5, 6, 7].map(r => sheet.getStyle(r, 2).numFmt ?? '').join('|')
+    const before = formats()
+    assert.equal(before, 'h:mm|h:mm|h:mm|[h]:mm|[h]:mm|h" h"')
+    const steps = app.undo.undos.length
+    change(app)
+    assert.deepEqual([sheet.getValue(5, 2), formats()], [30.5, '|||||h" h"'], name)
+    while (app.undo.undos.length > steps) app.doUndo()
+    assert.equal(formats(), before, name)
+    while (app.undo.redos.length > 0) app.doRedo()
+    assert.equal(formats(), '|||||h" h"', name)
+  }
+})

@@ -12,6 +12,7 @@ import { isLocked } from '../../../engine/edit/locked.ts'
 import { areasOfPassing, goOnFromNew, type PassingRecord, recordsPassing } from '../../../engine/edit/passed-over.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
+import { keepingTaken } from '../../../engine/edit/taken-formats.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
@@ -62,11 +63,11 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
   const { wb } = sheet
   const tree: Node | null =
     isFormulaText(text) && !keepsText(sheet, home.r, home.c) ? bindTableNames(parse(text), wb, sheet) : null
-  /** Formats of results, by column: the first one is that of all below it. */
-  const formats = new Map<number, string | null>()
-  const formatIn = (r: number, c: number, formula: Node): string | null => {
-    if (!formats.has(c)) formats.set(c, resultFormat(sheet, formula, { r, c }))
-    return formats.get(c)!
+  /** Formats of results by column, those of new formulas and of earlier ones: the first one is that of all below it. */
+  const [formats, earlier] = [new Map<number, string | null>(), new Map<number, string | null>()]
+  const formatIn = (known: typeof formats, r: number, c: number, formula: Node): string | null => {
+    if (!known.has(c)) known.set(c, resultFormat(sheet, formula, { r, c }))
+    return known.get(c)!
   }
   const unseen = unseenRows(sheet)
   const folded = foldedCols(sheet)
@@ -77,10 +78,12 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
         if ((folded.has(c) && c !== home.c) || isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
           const formula = shiftAst(totalOfColumn(tree, sheet, home, { r, c }), r - home.r, c - home.c)
-          wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
+          const before = sheet.getCell(r, c)?.f
           const { numFmt = 'General' } = sheet.getStyle(r, c)
-          const format = numFmt === 'General' ? formatIn(r, c, formula) : null
-          if (format) wb.setStyle(sheet, r, c, { numFmt: format })
+          const isOpen = numFmt === 'General' || (before && formatIn(earlier, r, c, before) === numFmt)
+          wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
+          const format = isOpen ? formatIn(formats, r, c, formula) : numFmt
+          if ((format ?? 'General') !== numFmt) wb.setStyle(sheet, r, c, { numFmt: format })
         } else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
         else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
         wrapLines(sheet, r, c, text)
@@ -201,8 +204,10 @@ const operations = {
     const tellColumn = plan?.kind === 'calc' ? watchColumn(this, sheet, plan, home) : null
     const { circular } = wb
     try {
+      const scope = scopeOf(sheet, plan, home, touched)
+      const areas = scope.type === 'cells' ? scope.rects : []
       const run = (): void =>
-        this.undo.run('Typing', scopeOf(sheet, plan, home, touched), () => store(this, entry, plan))
+        this.undo.run('Typing', scope, () => keepingTaken(sheet, areas, () => store(this, entry, plan)))
       if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, r, c, run)
       else wb.soon(run)
       this.computeRest()

@@ -16,6 +16,7 @@ import {
   type WriteRecords,
 } from '../../../engine/edit/tables/growing.ts'
 import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
+import { keepingTaken } from '../../../engine/edit/taken-formats.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -148,7 +149,7 @@ const operations = {
       return result
     }
     const change = (): T => {
-      const result = store()
+      const result = keepingTaken(sheet, [area], store)
       const table = emptied && tableAt(sheet, emptied.r1, emptied.c1)
       if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
       goOnFromNew(sheet, below)

@@ -73,7 +73,7 @@ export function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
  */
 function isInside(note: FormulaChange, snapshot: Snapshot): boolean {
   if (snapshot.type === 'workbook') return true
-  if (!('was' in note) || note.uid !== snapshot.uid) return false
+  if (!('r' in note) || note.uid !== snapshot.uid) return false
   return snapshot.type === 'sheet' || snapshot.rects.some(rect => holdsCell(rect, note.r, note.c))
 }
 
