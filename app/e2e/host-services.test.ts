@@ -127,6 +127,11 @@ test('links open outside, and whatever runs or leads elsewhere only when its use
   await until('the folder is shown', () => opened().length === 5)
   const addresses = ['https://example.com/a%20%22b%22', 'mailto:a@example.com?subject=a%20%22b']
   assert.deepEqual(opened(), [...addresses, plan, plan, folder])
+  // Other programs write the blanks of a name as signs, and name a place behind it.
+  const address = `${plan.replaceAll(' ', '%20')}#Sheet1!A1`
+  for (const target of [address, `file://${address}`]) assert.equal(await call('openExternal', target), true)
+  await until('both files are shown', () => opened().length === 7)
+  assert.deepEqual(opened().slice(5), [plan, plan])
   assert.equal(questions.length, 0)
 
   for (const path of [script, marked, join(folder, 'innocent.pdf'), '\\\\server\\share\\a.pdf', '//server/a.pdf']) {
@@ -135,7 +140,7 @@ test('links open outside, and whatever runs or leads elsewhere only when its use
     const asked = questions.splice(0).map(question => question.includes(path))
     assert.deepEqual(asked, [true, true], path)
   }
-  assert.equal(opened().length, 5)
+  assert.equal(opened().length, 7)
   agree = true
   await call('openExternal', script)
   assert.equal(opened().at(-1), script)

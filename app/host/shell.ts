@@ -67,6 +67,22 @@ function pathOf(target: string): string {
   }
 }
 
+/**
+ * The paths that the target of a link may mean: as it stands, as an address, and without the place in the file. Names of
+ * files may have all these signs.
+ */
+function pathsOf(target: string): string[] {
+  const path = pathOf(target)
+  const decoded = (text: string): string => {
+    try {
+      return decodeURIComponent(text)
+    } catch {
+      return text
+    }
+  }
+  return [...new Set([path, decoded(path), decoded(path.split('#')[0]!)])].filter(one => one !== '')
+}
+
 /** Gives a path or address to the program for it. */
 async function hand(target: string): Promise<Done | Failure> {
   const refusal = await openWithSystem(target)
@@ -120,10 +136,13 @@ export function shell(host: Host): Handlers {
 
   return {
     async openExternal(window, target) {
-      const open = () => {
+      const open = async () => {
         if (/^(https?|mailto):/i.test(target)) return hand(plainAddress(target))
-        const path = pathOf(target)
-        return path ? openPath(window, fullPath(window, path)) : null
+        for (const path of pathsOf(target)) {
+          const answer = await openPath(window, fullPath(window, path))
+          if (answer) return answer
+        }
+        return null
       }
       const answer = (await open()) ?? GONE
       if ('error' in answer) throw new Error(answer.error)

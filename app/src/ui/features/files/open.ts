@@ -16,9 +16,10 @@ import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
 import { tellOfWorkbook } from './listeners.ts'
 import { watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
+import { keepLinks } from './moved-links.ts'
 import { coveredWhile, openingBox } from './opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
-import { KEEPS_ALL, keepLinks } from './save.ts'
+import { KEEPS_ALL } from './save.ts'
 
 /** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300

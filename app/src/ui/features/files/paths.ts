@@ -21,6 +21,21 @@ const isWhole = (path: string): boolean => /^(?:[a-z]:|[\\/]|[a-z]+:)/i.test(pat
 
 /** Where a file is that a document names from its own folder, or with the signs of another system. */
 export function placeFrom(document: string | null, target: string): string {
-  const path = isWhole(target) || !document ? target : folderOf(document) + target
-  return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
+  const path = isWhole(target) || !document ? target : withoutSteps(folderOf(document) + target)
+  return isOfWindows(path) ? path : path.replaceAll('\\', '/')
+}
+
+const isOfWindows = (path: string): boolean => /^[a-z]:|^\\\\/i.test(path)
+
+/** A path without "." and without ".." behind the folder that it leaves again. */
+function withoutSteps(path: string): string {
+  const shorter = path.replace(/([\\/])\.[\\/]/, '$1').replace(/([\\/])(?!\.\.[\\/])[^\\/]+[\\/]\.\.[\\/]/, '$1')
+  return shorter === path ? path : withoutSteps(shorter)
+}
+
+/** How a document names a file with a whole path: from its own folder, if the file is there or below. */
+export function pathFrom(document: string | null, path: string): string {
+  const slashed = (text: string): string => text.replaceAll('\\', '/')
+  const folder = slashed(folderOf(document ?? ''))
+  return folder && slashed(path).startsWith(folder) ? path.slice(folder.length) : path
 }

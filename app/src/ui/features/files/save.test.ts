@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict'
 import { mock, test } from 'node:test'
+import { KEY } from '../../../engine/core/index.ts'
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -302,7 +305,41 @@ test('a document that is saved in another folder goes on reading the same workbo
   await app.saveAs()
   assert.deepEqual(places(), ['prices.xlsx', '..\\rates.xlsx'])
   await app.saveAs()
-  assert.deepEqual(places(), ['/d/prices.xlsx', '/d/../rates.xlsx'])
+  assert.deepEqual(places(), ['/d/prices.xlsx', '/rates.xlsx'])
+})
+
+test('links to files lead to the same ones from another folder, from copies too, and are short again beside them', async () => {
+  const { app, picks, disk } = await savedBook()
+  const links = [
+    'plan.pdf',
+    'photos/a b.png',
+    '../rates.pdf',
+    '/e/old.pdf',
+    'https://a.example/x',
+    '#A1',
+    'www.b.example',
+  ]
+  const { sheet } = app
+  for (const [r, target] of links.entries()) sheet.links.set(KEY(r, 0), target)
+  const place = { anchor: { r: 0, c: 2, dx: 0, dy: 0 }, w: 9, h: 9 }
+  const photo: DrawingObject = { ...place, id: 'p', kind: 'pic', src: 'data:,', link: 'plan.pdf' }
+  sheet.objects.push(photo)
+  const now = () => [...sheet.links.values(), photo.link]
+  const moved = ['/d/plan.pdf', '/d/photos/a b.png', '/rates.pdf', 'old.pdf', ...links.slice(4), '/d/plan.pdf']
+  for (const extension of ['quinta', 'xlsx']) {
+    picks.push(`/e/Copy.${extension}`)
+    await app.exportAs()
+    assert.deepEqual(now(), [...links, 'plan.pdf'])
+    const other = fakeHost()
+    other.disk.set(`/e/Copy.${extension}`, disk.get(`/e/Copy.${extension}`)!)
+    await other.app.openPath(`/e/Copy.${extension}`)
+    assert.deepEqual([...other.app.sheet.links.values(), objectsOf(other.app.sheet)[0]?.link], moved)
+  }
+  picks.push('/e/Book1.quinta', '/d/Book2.quinta')
+  await app.saveAs()
+  assert.deepEqual(now(), moved)
+  await app.saveAs()
+  assert.deepEqual(now(), ['plan.pdf', 'photos/a b.png', '/rates.pdf', '/e/old.pdf', ...links.slice(4), 'plan.pdf'])
 })
 
 test('Save As suggests the format that the workbook is kept in', async () => {

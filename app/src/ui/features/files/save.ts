@@ -14,14 +14,17 @@ import { codeOf, fileMessageOf } from './file-error.ts'
 import { type FilePart, listed, type Notice, saveFilters, writerFor } from './formats.ts'
 import { notesOf } from './load-notes.ts'
 import { askAboutLongTexts, longTextsIn } from './long-texts.ts'
+import { keepLinks } from './moved-links.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
-import { extensionOf, fileNameOf, folderOf, placeFrom, withoutExtension } from './paths.ts'
+import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
 interface SaveRequest {
   /** Asks and tells nothing: AutoSave. */
   quiet?: boolean
   /** All unless given. */
   part?: FilePart
+  /** The document goes on under its own path. */
+  isCopy?: boolean
 }
 
 /** A file that this window wrote, and what of the document it holds. */
@@ -87,27 +90,25 @@ function tell(wb: Workbook, notices: readonly Notice[]): void {
   }
 }
 
-/**
- * Has a document that leaves its folder name the workbooks that it reads by their whole paths: beside its new place may
- * be another one with the same name.
- */
-export function keepLinks({ props }: Workbook, from: string | null, to: string | null): void {
-  if (!props.links || from === null || (to !== null && folderOf(from) === folderOf(to))) return
-  props.links = props.links.map(link =>
-    // Without an extension it is no file, but what stands for one that the document doesn't name.
-    extensionOf(link.target) ? { ...link, target: placeFrom(from, link.target) } : link,
-  )
+/** What became of a file: a sentence says why there is none, and null that the writer has told it. */
+type Outcome = true | string | null | typeof CHANGED
+
+/** Writes a file, whose links lead from there to where those of the document lead. */
+async function write(app: App, path: string, request: Writing): Promise<Outcome> {
+  const takeBack = keepLinks(app.wb, app.filePath, path)
+  let stays = true
+  try {
+    const outcome = await writeContent(app, path, request)
+    stays = outcome !== true || request.isCopy === true
+    return outcome
+  } finally {
+    if (stays) takeBack()
+  }
 }
 
-/** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
-async function write(
-  app: App,
-  path: string,
-  { quiet, seen, part = 'all' }: Writing,
-): Promise<true | string | null | typeof CHANGED> {
+async function writeContent(app: App, path: string, { quiet, seen, part = 'all' }: Writing): Promise<Outcome> {
   const { wb } = app
   wb.finishResults()
-  if (KEEPS_ALL.test(path)) keepLinks(wb, app.filePath, path)
   let { edits } = app
   const isWhole = KEEPS_ALL.test(path) || leftOutOf(app, path).length === 0
   const content = await writerFor(path)(app, path, part)
@@ -287,7 +288,7 @@ const GROUP_NOTICE = 7000
 /** Writes a file beside the document's own. */
 async function writeCopy(app: App, path: string, part: FilePart): Promise<boolean> {
   const target = await app.beforeWriting(path)
-  if (target === null || !(await app.writeTo(target, { part }))) return false
+  if (target === null || !(await app.writeTo(target, { part, isCopy: true }))) return false
   const isOneOfGroup = app.group !== null && PAGES.test(target)
   const only = `Only the active sheet ("${app.sheet.name}") was exported to ${fileNameOf(target)}, not the others of the group.`
   if (isOneOfGroup) toast(only, GROUP_NOTICE)
@@ -323,8 +324,8 @@ const operations = {
     this.autoSaveFailed = true
   },
   /** Writes the document in the format that the path's extension names; true when it was written. */
-  async writeTo(this: App, path: string, { quiet = false, part = 'all' }: SaveRequest = {}): Promise<boolean> {
-    return (await writeDocument(this, path, { quiet, part })) === true
+  async writeTo(this: App, path: string, request: SaveRequest = {}): Promise<boolean> {
+    return (await writeDocument(this, path, request)) === true
   },
   /** Has formulas that name the document's file follow. */
   pathChanged(this: App): void {

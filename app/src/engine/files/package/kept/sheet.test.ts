@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { KEY } from '../../../core/index.ts'
 import { openParts, relationships, savedParts } from '../package-fixture.ts'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
@@ -49,20 +50,29 @@ test('turning a page keeps what else its file says about printing', async () => 
 test('links and sparklines say all they said in the file until they are changed', async () => {
   const link = '<hyperlink ref="A1:A2" r:id="h" tooltip="Our shop" display="Shop" xr:uid="{1}"/>'
   const place = '<hyperlink ref="C1" location="Sheet1!B9" tooltip="Down there" display="More"/>'
+  const file = '<hyperlink ref="E1" r:id="f" location="Sheet1!A1" tooltip="Last year"/>'
   const head = '<x14:sparklineGroup lineWeight="2.25" dateAxis="1" xmlns:x14="x14"><x14:colorSeries theme="4"/>'
   const lines =
     '<xm:f>Sheet1!A5:C5</xm:f><x14:sparklines><x14:sparkline><xm:f>Sheet1!A1:C1</xm:f><xm:sqref>D1</xm:sqref></x14:sparkline></x14:sparklines>'
   const wb = await openParts({
-    [SHEET]: `<worksheet><sheetData/><hyperlinks>${link}${place}</hyperlinks><extLst><ext xmlns:x14="x14"><x14:sparklineGroups xmlns:xm="xm">${head}${lines}</x14:sparklineGroup></x14:sparklineGroups></ext></extLst></worksheet>`,
-    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['h', 'hyperlink', 'https://shop.example/', 'external']),
+    [SHEET]: `<worksheet><sheetData/><hyperlinks>${link}${place}${file}</hyperlinks><extLst><ext xmlns:x14="x14"><x14:sparklineGroups xmlns:xm="xm">${head}${lines}</x14:sparklineGroup></x14:sparklineGroups></ext></extLst></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['h', 'hyperlink', 'https://shop.example/', 'external'],
+      ['f', 'hyperlink', '2025.xlsx', 'external'],
+    ),
   })
   const [sheet] = wb.sheets
   assert.equal(sheet!.sparklines[0]?.color, '#4472c4')
   wb.insertRows(sheet!, 0, 1)
   wb.renameSheet(sheet!, 'Q 1')
-  const saved = (await savedParts(wb)).get(SHEET)!
+  // The workbook goes to another folder.
+  sheet!.links.set(KEY(1, 4), '/old/2025.xlsx#Sheet1!A1')
+  const parts = await savedParts(wb)
+  const saved = parts.get(SHEET)!
+  const [, id] = /<hyperlink ref="E2" r:id="(\w+)" location="Sheet1!A1" tooltip="Last year"\/>/.exec(saved) ?? []
+  assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, new RegExp(`Id="${id}" [^>]*Target="/old/2025.xlsx"`))
   assert.match(saved, /<hyperlink ref="C2" location="'Q 1'!B10" tooltip="Down there" display="More"\/>/)
-  assert.match(saved, /<hyperlink ref="A2:A3" r:id="rId1" tooltip="Our shop" display="Shop"\/>/)
+  assert.match(saved, /<hyperlink ref="A2:A3" r:id="rId\d" tooltip="Our shop" display="Shop"\/>/)
   const moved = lines.replace('Sheet1!A5:C5', "'Q 1'!A6:C6").replace('Sheet1!A1:C1', "'Q 1'!A2:C2").replace('D1', 'D2')
   assert.ok(saved.includes(head + moved), saved)
 

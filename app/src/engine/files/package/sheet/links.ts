@@ -2,6 +2,7 @@
 import { areaOf, KC, KEY, KR } from '../../../core/index.ts'
 import { escAttribute, kid, kids, tag, type XmlNode } from '../../../core/xml.ts'
 import type { Rect } from '../../../types.ts'
+import type { KeptSheetElement } from '../../../workbook/kept.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'
@@ -51,6 +52,19 @@ function runsOf(links: readonly [key: number, target: string][]): { area: Rect; 
   })
 }
 
+/** The last part of a file's path; empty for other addresses. */
+const fileIn = (target: string): string =>
+  /^[a-z][a-z\d+.-]+:/i.test(target) ? '' : (target.split(/[\\/]/).at(-1) ?? '')
+
+/** What a link said, for the place that the same file has now, seen from the workbook; null when it leads elsewhere. */
+function movedTo(target: string, { element, said = '', ...own }: KeptSheetElement): KeptSheetElement | null {
+  const [rel] = element.rels
+  if (rel?.address === undefined || !fileIn(said) || fileIn(said) !== fileIn(target)) return null
+  // Behind the address stands the place in the file, which the element names by itself.
+  const address = target.slice(0, target.length + rel.address.length - said.length)
+  return { ...own, said, element: { ...element, rels: [{ ...rel, address }] } }
+}
+
 /** Links that are as they were in the file go back with all they said; the other cells with links are left. */
 function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, string][] } {
   const left = new Map(writing.sheet.links)
@@ -64,10 +78,11 @@ function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, stri
     if (target === undefined || !keys.every(key => left.get(key) === target)) return []
     // A link to cells whose sheet has another name now keeps its tip.
     const isPlace = target.startsWith('#') && own.said?.startsWith('#') && own.element.rels.length === 0
-    if (target !== own.said && !isPlace) return []
+    const moved = target === own.said ? own : movedTo(target, own)
+    if (!moved && !isPlace) return []
     for (const key of keys) left.delete(key)
-    const xml = elementXml(writing, own)
-    if (target === own.said) return [xml]
+    const xml = elementXml(writing, moved ?? own)
+    if (moved) return [xml]
     const place = () => ` location="${escAttribute(target.slice(1))}"`
     return [xml.replace(/\slocation=(?:"[^"]*"|'[^']*')/, place)]
   })

@@ -1,0 +1,43 @@
+// Links to files, when the document goes to another folder. What it names from its own folder is named by its whole
+// path then: beside the new place may be another file with the same name. What lies beside or below the new place needs
+// no folder: both go on together when somebody copies them.
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Workbook } from '../../../engine/index.ts'
+import { withMembers } from '../../../engine/workbook/object-moves.ts'
+import { extensionOf, folderOf, pathFrom, placeFrom } from './paths.ts'
+
+type Change = (target: string) => string
+
+/** Cells, persons, pages, and files that are named from the user's own folder. */
+const NO_FILE = /^(?:$|[#~]|www\.|[a-z][a-z\d+.-]+:)/i
+
+/** Passes the targets of a workbook's links to other workbooks, and those of its cells and drawings, through `change`. */
+function changeLinks({ props, sheets }: Workbook, change: Change): void {
+  if (props.links) {
+    props.links = props.links.map(link =>
+      // Without an extension it is no file, but what stands for one that the document doesn't name.
+      extensionOf(link.target) ? { ...link, target: change(link.target) } : link,
+    )
+  }
+  for (const sheet of sheets) {
+    const links = [...sheet.links].map(([key, target]) => [key, change(target)] as const)
+    if (links.some(([key, target]) => target !== sheet.links.get(key))) sheet.links = new Map(links)
+    for (const o of withMembers(sheet.objects as DrawingObject[])) if (o.link) o.link = change(o.link)
+  }
+}
+
+/**
+ * Has the links of a document lead to the same files from another place; null stands for none. Returns what takes this
+ * back when the document stays where it is.
+ */
+export function keepLinks(wb: Workbook, from: string | null, to: string | null): () => void {
+  if (from === null || (to !== null && folderOf(from) === folderOf(to))) return () => {}
+  const before = new Map<string, string>()
+  changeLinks(wb, target => {
+    if (NO_FILE.test(target)) return target
+    const now = pathFrom(to, placeFrom(from, target))
+    before.set(now, target)
+    return now
+  })
+  return () => changeLinks(wb, target => before.get(target) ?? target)
+}
