@@ -250,9 +250,15 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const records = { ...rows, ...columns }
   // Years and months over the columns are numbers, too.
   const areHeadings = (r1: number): boolean => isBelow && detectHeader(sheet, { ...records, r1, r2: edge })
+  /** Whether the list goes on from one row to the next, so that a range that ends between them is a part of it. */
+  const isInside = (range: Rect, r: number, next: number): boolean =>
+    next >= 0 && goesOn(sheet, r, next, range) && !isTotalRow(sheet, next, range) && !areHeadings(next)
+  const [near, beyond] = isBelow ? [rows.r2, rows.r2 + 1] : [rows.r1, rows.r1 - 1]
+  // What comes after the new records may have been left out, too.
+  const isReadBeyond = beyond >= 0 && beyond < MAX_ROWS && isReadAmongOthers(sheet, beyond, records)
   const readers = readingsAt(sheet, edge, records, isBelow).filter(range => {
     const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
-    return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range) || areHeadings(next)
+    return !isInside(range, last, next) && !(isReadBeyond && isInside(range, near, beyond))
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
   const groups = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []
