@@ -63,8 +63,10 @@ export function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | nu
   const isAlike = (one: Known, other: Known): boolean =>
     (!passing.has(other) && isSameDown(one.tree, other.tree, other.r - one.r)) ||
     (rows.isInserted === true && isPushedApart(one, other, rows))
-  const isShared = (one: Known): boolean =>
-    !passing.has(one) && known.some(other => other !== one && isAlike(one, other))
+  const isShared = (one: Known): boolean => {
+    const alike = known.filter(other => other !== one && isAlike(one, other)).length + 1
+    return !passing.has(one) && alike > 1 && alike * 2 > known.length
+  }
   return known.find(isShared) ?? null
 }
 
