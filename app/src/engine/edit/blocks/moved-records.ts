@@ -212,6 +212,10 @@ export function keepOrder(movement: BlockMove): () => void {
   })
   if (!known.some(one => one && readsOthers(one, table))) return () => {}
 
+  const read = known.map(one => new Set(one ? otherRows(one.tree, one.r).map(r => r - one.r) : []))
+  /** Whether a formula goes on from the records that those of its column do. A task may begin after another one. */
+  const goesOn = (tree: Node, r: number, c: number): boolean =>
+    otherRows(tree, r).every(row => read[c - table.c1]!.has(row - r))
   const now: (Omit<Written, 'tree'> & { tree: Node | null })[] = []
   for (const [i, one] of known.entries()) {
     if (!one) continue
@@ -237,6 +241,10 @@ export function keepOrder(movement: BlockMove): () => void {
     }
     for (let r = block.r1; r <= block.r2; r++) {
       const own = sheet.getCell(r, c)?.f
+      if (own && !goesOn(own, r, c)) {
+        if (!isTaken(r)) now.push({ r, c, tree: at(r) })
+        continue
+      }
       const isEdge = [r, r + dr].some(row => (row === first && (opening || beginsBlank)) || (row === last && ending))
       const tree = isEdge ? at(r + dr) : own && shiftAst(own, dr, 0)
       if (tree !== undefined && (own || (r === first && beginsBlank))) now.push({ r: r + dr, c, tree })
@@ -250,6 +258,7 @@ export function keepOrder(movement: BlockMove): () => void {
     known[c - table.c1] != null &&
     !isMoved(r) &&
     !isTaken(r) &&
+    goesOn(f!, r, c) &&
     !meansThem(f!, block)
   const readers = [...formulasReading(sheet, block)].filter(isReader).map(cell => ({ cell, tree: cell.f! }))
 
