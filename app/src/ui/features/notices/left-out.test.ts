@@ -87,6 +87,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['Day|Sum||=SUM(B2:B2)', 'Mon|1'], 'B3', '4', "The totals of this list don't include row 3."],
     [['Day|Sum', 'Mon|1|=SUM(B2:B2)'], 'B3', '4', null],
     [['a|1', 'b|2', '|=SUM(B1:B2)'], 'A3', 'Sum', null],
+    // The best two of a list that another total adds up.
+    [['9|=SUM(A1:A2)|=SUM(A1:A5)', '8', '', '7', '6'], 'A3', '8', null],
   ]
   for (const [rows, at, typed, said] of cases) {
     const app = appWithRows(...rows)

@@ -709,6 +709,44 @@ test('the change since the record before is that of the new order, and the first
   }
 })
 
+test('a task that begins after another one than the one above it goes on doing so, whatever rows come or move', async () => {
+  const rows = ['Task|Start|Days|End', '|1|2', '|=D2|3', '|=D3|4', '|=D4|1', '|=D2|2', '|=D6|2', '|=D7|2']
+  const plan = rows.map((row, i) => (i === 0 ? row : `${i}${row}|=B${i + 1}+C${i + 1}`))
+  const branch = (app: App): string[] => {
+    const r = numbersFrom(1, 9).find(row => app.sheet.getValue(row, 0) === 5)!
+    return inputsOf(app, `B${r + 1}`)
+  }
+  for (const to of [3, 5, 9]) {
+    const app = appWithRows(...plan)
+    app.doCreateTable(rect('A1:D8'), true, null)
+    app.selectCell(to - 1, 0)
+    app.insertRows()
+    const row = to <= 6 ? 7 : 6
+    assert.deepEqual(branch(app), ['=D2'])
+    app.setSelection(rect(`A${row}:D${row}`))
+    await app.cut()
+    app.selectCell(to - 1, 0)
+    await app.paste()
+    assert.deepEqual(branch(app), ['=D2'], `to ${to}`)
+  }
+  // Where most begin after one that was chosen for them, a new one waits for its own.
+  const app = appWithRows(
+    'Task|Start|Days|End',
+    ...['5', '=D2', '=D2', '=D4', '=D3'].map((f, i) => `${i}|${f}|1|=B${i + 2}+C${i + 2}`),
+  )
+  app.doCreateTable(rect('A1:D6'), true, null)
+  app.selectCell(4, 0)
+  app.insertRows()
+  assert.deepEqual(inputsOf(app, 'B2:D7'), [
+    '5|1|=B2+C2',
+    '=D2|1|=B3+C3',
+    '=D2|1|=B4+C4',
+    '||=B5+C5',
+    '=D4|1|=B6+C6',
+    '=D3|1|=B7+C7',
+  ])
+})
+
 test('with the newest on top, a record with a fee that comes last is no opening balance', async () => {
   const app = appWithRows('In|Balance', '1|=B3+A2', '2|=B4+A3-1', '4|=B5+A4', '8|=B6+A5', '16|=B7+A6', '32|=A7')
   app.doCreateTable(rect('A1:B7'), true, null)
