@@ -1147,12 +1147,17 @@ test('what is typed below a table is no record when it says that totals follow',
   }
 })
 
-test('totals that are filled down stay totals', () => {
+test('totals that are filled down stay totals, and what stands below them is no record', () => {
   const app = readTable(true)
   const [table] = app.sheet.tables
   const area = { ...table! }
+  const totals = inputsOf(app, 'A5:D5')
   app.fillDrag(rect('B5'), rect('B5:B7'), false)
+  typeRows(app, 'B6', ['Tax|7'])
+  app.fillDrag(rect('B6:C6'), rect('B6:C8'), false)
   assert.deepEqual(app.sheet.tables[0], area)
+  assert.deepEqual(inputsOf(app, 'A5:D5'), totals)
+  assert.deepEqual(inputsOf(app, 'B6:C8'), ['Tax|7', 'Tax|7', 'Tax|7'])
 })
 
 test('records that come with totals of their own take the place of all, totals over totals', async () => {

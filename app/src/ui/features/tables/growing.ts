@@ -83,8 +83,8 @@ function takingOf(
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
   const isOwn = isMoved && !(isToEnd && tableOfRecords(sheet, from.rect) === taking.table)
-  // Totals that go on below themselves bring no records.
-  const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 === taking.table.r2 && taking.table.totals
+  // Totals that go on below themselves bring no records, and neither does what stands below them.
+  const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 >= taking.table.r2 && taking.table.totals
   return isOwn || isOfTotals ? null : taking
 }
 
