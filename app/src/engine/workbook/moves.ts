@@ -119,9 +119,10 @@ export const columnsOf =
   (c: number): number | null =>
     movement instanceof Shift && movement.axis === 'row' ? c : (movement.cell(list.r1, c)?.c ?? null)
 
+/** A filter ends with its headings: the first record would take their place, and might be hidden. */
 export function filter(filter: AutoFilter | null, movement: Movement): AutoFilter | null {
   if (!filter || !movement.takes(filter)) return filter
-  const now = movement.rect(filter)
+  const now = movement.rect({ ...filter, r2: filter.r1 }) && movement.rect(filter)
   return now && moveCriteria({ ...filter, ...now }, columnsOf(movement, filter))
 }
 

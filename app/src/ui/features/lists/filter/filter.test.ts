@@ -47,6 +47,17 @@ test('criteria hide rows, totals follow, and each step can be undone', () => {
   assert.equal(app.sheet.filter, null)
 })
 
+test('a filter ends with its headings, and shows all records again', () => {
+  const app = filteredList()
+  app.setFilterCriteria(1, { values: ['Blue'], blanks: false })
+  app.selectRows(0)
+  app.deleteRows()
+  assert.equal(app.sheet.filter, null)
+  assert.equal(app.sheet.filteredRows.size, 0)
+  app.doUndo()
+  assert.equal(shown(app), 'Bob 7')
+})
+
 test('entries right beside a table are filtered without it: it has its own filter', () => {
   const ways: ((app: App) => void)[] = [app => app.filterBySelected(), app => app.toggleFilter()]
   for (const filter of ways) {
