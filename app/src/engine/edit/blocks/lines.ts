@@ -5,6 +5,7 @@ import type { Rect } from '../../types.ts'
 import { levelsChanged, type OutlineAxis } from '../../workbook/outline.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { ShownRows } from '../../workbook/shown.ts'
 
 /** Some rows, or columns, from the first to the last. */
 type Lines = readonly [first: number, last: number]
@@ -54,12 +55,15 @@ function clear({ maps, sets }: ByLine, lines: Lines): void {
   }
 }
 
-function put({ maps, sets }: ByLine, form: Form, at: number): void {
-  for (const [k, map] of maps.entries()) for (const [i, value] of form.maps[k]!) map.set(at + i, value)
+/** Writes a form from some of the given lines on. */
+function put({ maps, sets }: ByLine, form: Form, lines: ShownRows, at: number): void {
+  for (const [k, map] of maps.entries()) for (const [i, value] of form.maps[k]!) map.set(lines.at(at + i), value)
   for (const [k, set] of sets.entries()) {
-    for (const [first, last] of form.sets[k]!) {
-      if (set instanceof RowSet) set.add(at + first, at + last)
-      else for (let i = first; i <= last; i++) set.add(at + i)
+    for (const [from, to] of form.sets[k]!) {
+      for (const [first, last] of lines.runs(at + from, at + to)) {
+        if (set instanceof RowSet) set.add(first, last)
+        else for (let i = first; i <= last; i++) set.add(i)
+      }
     }
   }
 }
@@ -108,15 +112,22 @@ export function clearLines(sheet: Sheet, area: Rect): void {
   levelsChanged(sheet)
 }
 
-/** Gives rows and columns of a sheet a copied form, again and again from one to the last. */
-export function putLines({ area, rows, cols, usual }: CopiedLines, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+const NOTHING = new RowSet()
+
+/** Gives rows and columns of a sheet a copied form, again and again from one to the last. Passed rows keep theirs. */
+export function putLines(
+  { area, rows, cols, usual }: CopiedLines,
+  sheet: Sheet,
+  { r1, c1, r2, c2 }: Rect,
+  passed: RowSet = NOTHING,
+): void {
   const fill = (axis: OutlineAxis, form: Form | null, length: number, [first, last]: Lines): void => {
     if (!form) return
-    const lines = axis === 'row' ? byRow(sheet) : byCol(sheet)
-    besideFolded(sheet, axis, [first, last], () => {
-      clear(lines, [first, last])
-      for (let at = first; at <= last; at += length) put(lines, form, at)
-    })
+    const kept = axis === 'row' ? byRow(sheet) : byCol(sheet)
+    const lines = new ShownRows(axis === 'row' ? passed : NOTHING, first)
+    const count = lines.count(first, last)
+    for (const run of lines.runs(0, count - 1)) besideFolded(sheet, axis, run, () => clear(kept, run))
+    for (let at = 0; at < count; at += length) put(kept, form, lines, at)
   }
   fill('row', rows, area.r2 - area.r1 + 1, [r1, r2])
   fill('col', cols, area.c2 - area.c1 + 1, [c1, c2])

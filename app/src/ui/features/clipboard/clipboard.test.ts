@@ -540,6 +540,7 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
     ['cut beside', 'A2:A6', 'E2', true, 'E2:E6', 'a//c//e', '/b//d/'],
     ['one cell over a selection', 'B2', 'A2:A6', false, 'A2:A6', '1/b/1/d/1', '1/b/1/d/1'],
     ['two cells', 'B9:B10', 'A2', false, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
+    ['a whole row', 'A9:XFD9', 'A2:XFD6', false, 'B2:B6', 'x/2/x/4/x', '/b//d/'],
     ['two cells cut', 'B9:B10', 'A2', true, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
   ]
   for (const unseen of ['filtered', 'folded'] as const) {

@@ -169,7 +169,8 @@ export function pasteCopy(
   const lines = comesWhole ? linesFor(clip, source, area) : null
 
   const write = (place: Rect): Rect => {
-    if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
+    if (lines && sameRect(lines.area, WHOLE_SHEET)) putLines(lines, sheet, WHOLE_SHEET)
+    else if (lines) putLines(lines, sheet, place, unseenRows(sheet))
     const finish = arriving?.beginAt?.(place)
     if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : block

@@ -105,14 +105,14 @@ const operations = {
     const move: WriteRecords<Rect> = (place, now) => {
       const from = now(source) ?? source
       if (copy) {
+        const unseen = this.isWholeCol(source) ? NOTHING : unseenRows(sheet)
         // Protection keeps sizes as they are.
-        if (!sheet.protection && !picked) putLines(readLines(sheet, from), sheet, place)
+        if (!sheet.protection && !picked) putLines(readLines(sheet, from), sheet, place, unseen)
         const read = readBlock(sheet, this.clipRange(from))
         const block = picked ? closeUp(read, picked) : read
         const size = sizeOf(block.rect, false)
-        const shown = this.isWholeCol(source) ? NOTHING : unseenRows(sheet)
-        const area = areaPassing(shown, { r: place.r1, c: place.c1 }, size.rows, size.cols)
-        pasteInto(block, sheet, area, 'all', { passed: shown })
+        const area = areaPassing(unseen, { r: place.r1, c: place.c1 }, size.rows, size.cols)
+        pasteInto(block, sheet, area, 'all', { passed: unseen })
       } else if (isSpread) {
         const moving = picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
         const shown = new ShownRows(unseenRows(sheet), place.r1)
