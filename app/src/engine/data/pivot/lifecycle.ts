@@ -1,8 +1,8 @@
 // Finding, making, refreshing and removing the pivot tables of a workbook.
-import { parseArea } from '../../core/index.ts'
+import { parseArea, toStr } from '../../core/index.ts'
 import { holdsCell, overlaps } from '../../core/rects.ts'
 import type { AreaProblem } from '../../edit/area-problem.ts'
-import { type Pivot, type PivotLayout, type PivotSrc, shownRects } from '../../workbook/pivot-records.ts'
+import { nameOf, type Pivot, type PivotLayout, type PivotSrc, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { untieControls } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -33,7 +33,11 @@ export function filterAt(sheet: Sheet, r: number, c: number): { pv: Pivot; f: st
   const pv = pivotAt(sheet, r, c)
   if (!pv || pv.filters.length === 0 || c !== pv.anchor.c + 1) return null
   const fields = sourceHead(sheet.wb, pv)?.fields ?? []
-  const f = pv.filters.filter(field => fields.includes(field))[r - pv.anchor.r]
+  const held = pv.filters.filter(field => fields.includes(field))
+  // Until it is refreshed, it also shows filters by columns that are gone from its source.
+  const isAsShown = pv.top === undefined || pv.top === held.length + 1
+  const label = toStr(sheet.getValue(r, pv.anchor.c))
+  const f = isAsShown ? held[r - pv.anchor.r] : held.find(field => nameOf(pv, field) === label)
   return f === undefined ? null : { pv, f }
 }
 

@@ -4,6 +4,7 @@ import { addToModel } from '../../../data/model/index.ts'
 import {
   allPivots,
   computePivot,
+  filterAt,
   findPivot,
   followPivot,
   newPivot,
@@ -346,6 +347,25 @@ test('a chart of a pivot table without fields comes back as one that follows it'
   const back = (await reopened(wb)).sheets[1]!
   assert.deepEqual([back.charts.map(({ series }) => series), back.objects], [[[]], []])
   assert.equal(back.charts[0]!.pivot, back.pivots[0]!.id)
+})
+
+test('the cells of a report filter are its own while another one, whose column is gone, still shows', async () => {
+  for (const [gone, left] of [
+    [1, [null, 'Day']],
+    [2, ['Product', null]],
+  ] as const) {
+    const wb = withPivots()
+    const [data, sheet] = wb.sheets
+    const pivot = { ...sheet!.pivots[0]!, cols: [], filters: ['Product', 'Day'], names: {}, group: {}, hidden: {} }
+    sheet!.pivots = [pivot]
+    refreshPivots([{ sheet: sheet!, pv: pivot }])
+    wb.deleteCols(data!, gone, 1)
+    for (const on of [wb, await reopened(wb)]) {
+      const own = on.sheets[1]!
+      const found = [0, 1].map(r => filterAt(own, r, 1)?.f ?? null)
+      assert.deepEqual([own.getValue(0, 0), own.getValue(1, 0), found], ['Product', 'Day', left])
+    }
+  }
 })
 
 test('slicers whose column or report is gone are left out with a word', async () => {
