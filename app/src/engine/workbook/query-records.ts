@@ -58,12 +58,18 @@ export interface Written extends WrittenAs {
 /** A table or sheet of a workbook. */
 export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
+interface FileSource {
+  path: string
+  /** The end of the path that names the file from the workbook's own folder, where it was below that at the last save. */
+  beside?: string
+}
+
 export interface SourceKinds {
   /** A delimited file; `encoding` is a name such as "utf-16le". */
-  text: { path: string; encoding?: string; found?: readonly Written[] } & WrittenAs
-  workbook: { path: string; item?: BookPart }
+  text: FileSource & { encoding?: string; found?: readonly Written[] } & WrittenAs
+  workbook: FileSource & { item?: BookPart }
   /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
-  json: { path: string; item?: { json: string } }
+  json: FileSource & { item?: { json: string } }
   /** A table or sheet of this workbook. */
   table: { item?: BookPart }
   /** A table of a page, counted from 0, or a list of a JSON answer, or a delimited text. */
@@ -73,7 +79,7 @@ export interface SourceKinds {
     found?: readonly Written[]
   }
   /** `item` is a table or view; a statement in `sql` is run instead. */
-  sqlite: { path: string; item?: string; sql?: string }
+  sqlite: FileSource & { item?: string; sql?: string }
   /** Data that was typed in. */
   blank: { cols?: string[]; rows?: (string | null)[][] }
   /** The result of another query. */
@@ -260,6 +266,7 @@ export function queryRecord(saved: unknown): Query | undefined {
   if (!isQuery(saved)) return undefined
   const { id, steps, load, source, ...query } = copyOf(saved)
   if ('found' in source && !(Array.isArray(source.found) && source.found.every(isRecord))) delete source.found
+  if ('beside' in source && typeof source.beside !== 'string') delete source.beside
   return {
     ...query,
     source,

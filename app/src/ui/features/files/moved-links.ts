@@ -41,3 +41,20 @@ export function keepLinks(wb: Workbook, from: string | null, to: string | null):
   })
   return () => changeLinks(wb, target => before.get(target) ?? target)
 }
+
+/**
+ * Notes which files of queries lie below the folder that a document is written to. They are found there again when all
+ * of it was copied to another computer, where their whole paths lead nowhere.
+ */
+export function noteFilesBeside(wb: Workbook, from: string | null, to: string): void {
+  const isMoved = from !== null && folderOf(from) !== folderOf(to)
+  wb.queries = wb.queries.map(query => {
+    const { source } = query
+    if (!('path' in source)) return query
+    const beside = pathFrom(to, source.path)
+    if (beside !== source.path) return beside === source.beside ? query : { ...query, source: { ...source, beside } }
+    if (!isMoved || source.beside === undefined) return query
+    const { beside: _, ...left } = source
+    return { ...query, source: left }
+  })
+}

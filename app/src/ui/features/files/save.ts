@@ -14,7 +14,7 @@ import { codeOf, fileMessageOf } from './file-error.ts'
 import { type FilePart, listed, type Notice, saveFilters, writerFor } from './formats.ts'
 import { notesOf } from './load-notes.ts'
 import { askAboutLongTexts, longTextsIn } from './long-texts.ts'
-import { keepLinks } from './moved-links.ts'
+import { keepLinks, noteFilesBeside } from './moved-links.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
@@ -96,6 +96,7 @@ type Outcome = true | string | null | typeof CHANGED
 /** Writes a file, whose links lead from there to where those of the document lead. */
 async function write(app: App, path: string, request: Writing): Promise<Outcome> {
   const takeBack = keepLinks(app.wb, app.filePath, path)
+  noteFilesBeside(app.wb, app.filePath, path)
   let stays = true
   try {
     const outcome = await writeContent(app, path, request)

@@ -5,7 +5,7 @@ import { type Query, type QuerySource, queryUses } from '../../../engine/data/qu
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { fileNameOf, folderOf } from '../files/paths.ts'
+import { fileNameOf, folderOf, placeFrom } from '../files/paths.ts'
 
 /** The queries of a list and all those that they use. */
 function withUsed(wb: Workbook, list: readonly Query[]): Set<Query> {
@@ -38,6 +38,27 @@ async function fileBeside({ api, filePath }: App, path: string): Promise<string 
     if (name && other) return other.size === read?.size && other.mtime === read.mtime ? null : name
   }
   return null
+}
+
+/** Paths on other computers: merely looking there tells these who is here. */
+const ELSEWHERE = /^[\\/]{2}/
+
+/**
+ * Has queries whose files are gone from their whole paths read those that lie where these lay, seen from the workbook:
+ * its folder was copied to another computer, or renamed. Returns a sentence for each file.
+ */
+export async function readBeside({ api, wb, filePath }: App, queries: readonly Query[]): Promise<string[]> {
+  const notes: string[] = []
+  for (const { id, name, source } of filePath ? withUsed(wb, queries) : []) {
+    if (!('path' in source) || !source.beside || !source.path.endsWith(source.beside)) continue
+    const path = placeFrom(filePath, source.beside)
+    if (path === source.path || ELSEWHERE.test(source.path) || !(await api.stat(path))) continue
+    if (await api.stat(source.path)) continue
+    const query = wb.queries.find(other => other.id === id)
+    if (query) query.source = { ...source, path }
+    notes.push(`"${name}" reads ${path} now: ${source.path} is not there.`)
+  }
+  return notes
 }
 
 /** Files that a workbook's user has been told of. */

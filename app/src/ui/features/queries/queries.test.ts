@@ -5,6 +5,7 @@ import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
 import { notices } from '../../widgets/index.ts'
+import { noteFilesBeside } from '../files/moved-links.ts'
 
 /** An app whose queries read these files, without covers and panes. */
 async function withFiles(files: { [path: string]: string }): Promise<App> {
@@ -406,4 +407,29 @@ test('who refreshes in a copied folder learns that the first folder was read, on
     assert.equal(named.length, beside ? 1 : 0, path)
     if (beside) assert.ok(named[0]!.includes(path) && named[0]!.includes(` ${beside},`))
   }
+})
+
+test('a folder that was copied to another computer brings the data of its queries along', async () => {
+  const [old, now] = ['/docs/2026/data/sales.csv', '/home/ann/2026/data/sales.csv']
+  const files: { [path: string]: string } = { [old]: 'Town,Units\nAlby,2', [now]: 'Town,Units\nBrand,3' }
+  const app = await withFiles(files)
+  app.api.stat = async path => (path in files ? { size: 1, mtime: 1, ctime: 1 } : null)
+  await loaded(app, 'Sales', { kind: 'text', path: old })
+  app.dialogs.confirm = async () => true
+  const sourceNow = () => ({ ...app.wb.queries[0]!.source, found: undefined })
+  noteFilesBeside(app.wb, null, '/docs/2026/Report.quinta')
+  app.filePath = '/home/ann/2026/Report.quinta'
+  // The whole path holds as long as something is there.
+  await app.refreshAllData()
+  assert.deepEqual(shownOn(app, 'Sales')[1], ['Alby', 2])
+  delete files[old]
+  noteFilesBeside(app.wb, app.filePath, app.filePath)
+  await app.refreshAllData()
+  assert.deepEqual(shownOn(app, 'Sales')[1], ['Brand', 3])
+  assert.deepEqual(messagesOf(app), [`"Sales" reads ${now} now: ${old} is not there.`])
+  await app.refreshAllData()
+  assert.equal(messagesOf(app).length, 1)
+  // From another folder it would be another file.
+  noteFilesBeside(app.wb, app.filePath, '/backup/Report.quinta')
+  assert.deepEqual(sourceNow(), { kind: 'text', path: now, found: undefined })
 })
