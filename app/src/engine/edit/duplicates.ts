@@ -9,7 +9,7 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { clearBeside } from './blocks/beside.ts'
 import { movePictures, withPicturesBeside } from './blocks/drawings.ts'
 import { clearCell, closeRows } from './blocks/index.ts'
-import { keepFormulas, keepLast } from './continuing.ts'
+import { readPast, takeOut } from './gone-records.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
 import { lastTotal, totalsAmong } from './totals.ts'
 
@@ -80,21 +80,20 @@ function repeatedRows(
 /** Closes the gap that removed rows leave at the end of a table, or before the totals of a list. */
 function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   const gap = { ...block, r1: block.r2 - removed + 1 }
-  const closeFormulas = keepLast(sheet, { ...block, r2: gap.r1 - 1 })
   const table = sheet.tables.find(own => dataR2(own) === block.r2 && own.c1 === block.c1 && own.c2 === block.c2)
   const last = table ? table.r2 : lastTotal(sheet, block)
-  if (table || last > block.r2) closeRows(sheet, gap, last)
+  if (!table && last === block.r2) return
+  // The last record goes on reading the row below it, as the others do.
+  takeOut(sheet, gap, last, { ...block, first: block.r1, last: gap.r2 + 1 })
   if (table) sheet.wb.tablesChanged()
-  closeFormulas()
 }
 
 /** Takes rows out of a list with totals among its records, which go on adding up those that are left. */
 function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void {
   let last = lastTotal(sheet, block)
   const rows = [...removed].sort((a, b) => a - b)
-  const closeFormulas = keepFormulas(sheet, rows, { ...block, first: block.r1, last: block.r2 })
+  readPast(sheet, rows, { ...block, first: block.r1, last: block.r2 })
   for (const r of rows.toReversed()) closeRows(sheet, { ...block, r1: r, r2: r }, last--)
-  closeFormulas()
   if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
 }
 

@@ -9,8 +9,9 @@ import type { Node, Rect } from '../types.ts'
 import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
 import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { continueFormula, fillRecords } from './continuing.ts'
+import { continueFormula } from './continuing.ts'
 import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
+import { fillRecords } from './tables/calculated.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 const ALL: Columns = { c1: 0, c2: MAX_COLS - 1 }
@@ -137,7 +138,7 @@ const readsCell = (tree: Node | null, r: number): boolean =>
  */
 function continueList(
   sheet: Sheet,
-  { r1, r2, hasHeader }: List,
+  { r1, c1, r2, c2, hasHeader }: List,
   at: number,
   count: number,
   { growth, columns }: { growth: Growth | null; columns: readonly number[] },
@@ -146,7 +147,7 @@ function continueList(
     if (growth) growAreas(growth)
     return
   }
-  const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, isInserted: true }
+  const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, c1, c2, isInserted: true }
   for (const c of columns) continueFormula(sheet, rows, c)
   if (growth) growReaders(growth)
 }

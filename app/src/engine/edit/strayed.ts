@@ -5,7 +5,7 @@ import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { sharedAround } from './continuing.ts'
+import { sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
 interface Own {
@@ -40,7 +40,7 @@ export function strayedFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect, from: Sh
   const rows = { at: r1, count: r2 - r1 + 1, first: 0, last: MAX_ROWS - 1 }
   return cellsIn(sheet, { r1, c1, r2, c2 }).flatMap(({ r, c, f }) => {
     if (!f || !reads(sheet, f, from)) return []
-    const known = sharedAround(sheet, rows, c)
+    const known = sharedFormula(sheet, rows, c)
     if (!known || reads(sheet, known.tree, from) || shapeOf(known.tree) !== shapeOf(f)) return []
     return { r, c, tree: shiftAst(known.tree, r - known.r, 0) }
   })

@@ -9,10 +9,11 @@ import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
 import { showNewRows } from './charts/index.ts'
-import { continueFormula, type NewRows, refsOf } from './continuing.ts'
+import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
+import { refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from './unread-records.ts'
@@ -64,7 +65,7 @@ function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): n
 
 /** The new records as rows of their list, as far as it goes now. */
 function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
-  const { r1, c1, r2 } = records
+  const { r1, c1, r2, c2 } = records
   // Chapters may begin with several headings.
   let headings = 0
   while (opensGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
@@ -72,6 +73,7 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   const isAbove = list !== null && list.r1 + Number(list.hasHeader) === r1
   return {
     ...newRows(records),
+    ...{ c1, c2 },
     ...(growth && { first: growth.now.r1, last: growth.now.r2 }),
     ...(isAbove && { first: r1, isInserted: true }),
     headings,

@@ -10,10 +10,10 @@ import { Growth } from '../workbook/growing.ts'
 import { rectsRead } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { missingFormula, type NewRows } from './continuing.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
+import { type ListRows, missingFormula } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals } from './tables/growing.ts'
 import { isSum } from './totals.ts'
@@ -287,7 +287,7 @@ function whoLeavesOut(sheet: Sheet, records: Rect, below: number, readers: reado
 }
 
 /** New rows as they are when their list reaches a few rows further at most. */
-export const newRows = ({ r1, r2 }: Rect): NewRows => ({
+export const newRows = ({ r1, r2 }: Rect): ListRows => ({
   at: r1,
   count: r2 - r1 + 1,
   first: Math.max(0, r1 - 3),

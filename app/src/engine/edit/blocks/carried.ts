@@ -22,7 +22,8 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { Workbook } from '../../workbook/workbook.ts'
-import { calculatedFormula, type Known, type NewRows, sharedAround } from '../continuing.ts'
+import { type Known, type ListRows, sharedFormula } from '../shared-formulas.ts'
+import { calculatedFormula } from '../tables/calculated.ts'
 import { type Contents, WITHOUT_RECALC } from './contents.ts'
 import { type CopiedLines, putLines, readLines } from './lines.ts'
 import { moveBlock } from './move.ts'
@@ -246,9 +247,9 @@ function textInRow(tree: Node, r: number, c: number): string | null {
 }
 
 /** The formula that a list has in a column, as one of its rows has it. */
-function formulaOfList(sheet: Sheet, rows: NewRows, c: number): Known | null {
+function formulaOfList(sheet: Sheet, rows: ListRows, c: number): Known | null {
   const table = tableAt(sheet, rows.at, c)
-  if (!table) return sharedAround(sheet, rows, c)
+  if (!table) return sharedFormula(sheet, rows, c)
   const tree = calculatedFormula(sheet, table, c - table.c1)
   return tree && { r: dataR1(table), tree }
 }
@@ -264,7 +265,7 @@ function formulaBelowTop(sheet: Sheet, { r1, r2 }: Rect, c: number): Known | nul
 
 /** The formula that the rows right above a place share in a column; null also for one that reads only its own row. */
 function formulaAbove(sheet: Sheet, r: number, c: number): Known | null {
-  const known = sharedAround(sheet, { at: r, count: 0, first: 0, last: r - 1 }, c)
+  const known = sharedFormula(sheet, { at: r, count: 0, first: 0, last: r - 1 }, c)
   const isElsewhere = (node: Node): boolean =>
     node.t === 'ref' && (node.ar1 || node.ar2 || node.r1 !== known?.r || node.r2 !== known.r)
   return known && someNode(known.tree, isElsewhere) ? known : null

@@ -11,8 +11,9 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { columnFormula, inRow, readsOthers } from '../continuing.ts'
 import { isFilled } from '../room.ts'
+import { goingOnFrom, inRow, readsOthers } from '../shared-formulas.ts'
+import { columnFormula } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
 /** The table in which whole records move from one place to another; undefined for all other cells. */
@@ -122,14 +123,14 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
   }
   const hasNext = isAt(next, like(next))
   // It passes over the blank rows.
-  const hasBelow = isAt(below, inRow(like(below), below - 1, above))
+  const hasBelow = isAt(below, goingOnFrom(like(below), below - 1, above))
   const isShared = hasBelow || [from - 1, from + 1, above, below + 1].some(r => r !== from && isAt(r, like(r)))
   if (!isShared) return null
   if ((!hasNext && reads(next, next - 1)) || (!hasBelow && reads(below, above))) return null
   const goesDown = first < above
   if (!(goesDown ? goOn(sheet, next, above, c) : goOn(sheet, below + 1, first - 1, c))) return null
 
-  const closed = from === first ? inRow(like(next), next - 1, first - 1) : inRow(opening, first, next)
+  const closed = from === first ? goingOnFrom(like(next), next - 1, first - 1) : inRow(opening, first, next, block)
   const now: Written[] = hasNext ? [{ r: next, c, tree: closed }] : []
   if (hasBelow || (goesDown && isAt(above, like(above)))) {
     now.push({ r: target.r1, c, tree: like(target.r1) })
@@ -139,7 +140,7 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
   const begins =
     from === first && isAt(below + 1, like(below + 1)) && beginsWith(sheet, below, c) ? treeAt(below) : null
   if (!begins) return null
-  return [...now, { r: target.r1, c, tree: inRow(begins, below, target.r1) }, { r: below, c, tree: like(below) }]
+  return [...now, { r: target.r1, c, tree: inRow(begins, below, target.r1, block) }, { r: below, c, tree: like(below) }]
 }
 
 /**

@@ -13,7 +13,7 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { shapeOf, sharedAround } from '../continuing.ts'
+import { shapeOf, sharedFormula } from '../shared-formulas.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -55,7 +55,7 @@ function asRow({ sheet, r, c, f }: Cell, { cells, isRowFixed }: Moved, movement:
   const { sheet: from, dr, dc } = movement
   // A rate that all records use is none of their entries.
   if (isRowFixed) return null
-  const known = sharedAround(sheet, { at: r, count: 1, first: 0, last: MAX_ROWS - 1 }, c)
+  const known = sharedFormula(sheet, { at: r, count: 1, first: 0, last: MAX_ROWS - 1 }, c)
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)

@@ -15,9 +15,10 @@ import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { moveContents, unmergeWhere, WITHOUT_RECALC } from '../blocks/index.ts'
 import { nameColumns, unname } from '../blocks/tables.ts'
 import { showNewRows } from '../charts/index.ts'
-import { continueFormats, fillRecords, readsOthers, shapeOf } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
+import { readsOthers, shapeOf } from '../shared-formulas.ts'
+import { continueFormats, fillRecords } from './calculated.ts'
 import { type AfterInsert, insertRecords } from './records.ts'
 
 /** What a table takes in of an area that is about to be written. */

@@ -7,9 +7,10 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { movePictures } from '../blocks/drawings.ts'
-import { closeRows, shiftCells } from '../blocks/index.ts'
-import { beginAnew, fillRecords, keepFormulas, openingFormulas } from '../continuing.ts'
+import { shiftCells } from '../blocks/index.ts'
+import { readPast, takeOut } from '../gone-records.ts'
 import { isFilled } from '../room.ts'
+import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
 import { leaveCells } from './making.ts'
 import { resize, switchTotals } from './rows.ts'
@@ -82,17 +83,18 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   const { wb } = sheet
   const { c1, r2, c2 } = table
   const isAll = first === dataR1(table) && last === dataR2(table)
-  const begin = isAll ? beginAnew(sheet, table, first, openingFormulas(sheet, table)) : undefined
+  const begin = isAll ? emptyRecord(sheet, table, first, openingFormulas(sheet, table)) : undefined
   if (isAll) forgetRecord(sheet, { r1: first, c1, r2: first, c2 })
   if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
-  const rows = [...numbersFrom(gone.r1, gone.r2)]
-  const closeFormulas = keepFormulas(sheet, rows, { first: dataR1(table), last: dataR2(table), c1, c2 })
-  if (tornBelow(sheet, table)) closeRows(sheet, gone, r2)
-  else shiftCells(sheet, gone, 'down', false)
+  const records = { first: dataR1(table), last: dataR2(table), c1, c2, isTable: true }
+  if (tornBelow(sheet, table)) takeOut(sheet, gone, r2, records)
+  else {
+    readPast(sheet, [...numbersFrom(gone.r1, gone.r2)], records)
+    shiftCells(sheet, gone, 'down', false)
+  }
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })
   else wb.tablesChanged()
-  closeFormulas()
   begin?.()
 }
 
@@ -127,7 +129,7 @@ export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () =>
       const style = sheet.getCell(last, c)?.style
       if (style) sheet.wb.setStyleObj(sheet, next, c, style)
     }
-    return beginAnew(sheet, table, next, formulas)
+    return emptyRecord(sheet, table, next, formulas)
   })
   return () => {
     for (const begin of begun) begin?.()

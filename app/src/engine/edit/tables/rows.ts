@@ -8,7 +8,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
 import { isUnnamed, unname } from '../blocks/tables.ts'
-import { continueFormats, fillRecords } from '../continuing.ts'
+import { continueFormats, fillRecords } from './calculated.ts'
 import { makeRoom } from './giving-way.ts'
 import { isTaken } from './making.ts'
 

@@ -12,8 +12,8 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { fillRecords } from '../continuing.ts'
 import { readsOwnColumn, saysOnlyTotal } from '../totals.ts'
+import { fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }

@@ -6,8 +6,8 @@ import { Warnings } from '../../core/warnings.ts'
 import { kid, parse, type XmlNode } from '../../core/xml.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { unname } from '../../edit/blocks/tables.ts'
-import { beginAnew } from '../../edit/continuing.ts'
 import { isFilled } from '../../edit/room.ts'
+import { emptyRecord } from '../../edit/tables/calculated.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { takeMacros } from '../../macros/project/read.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -308,7 +308,7 @@ function beginTable(sheet: Sheet, table: Table, formulas: readonly (Node | null)
   const r = dataR1(table)
   if (r !== dataR2(table) || formulas.every(tree => tree === null) || isFilled(sheet, { ...table, r1: r, r2: r }))
     return
-  beginAnew(sheet, table, r, formulas)
+  emptyRecord(sheet, table, r, formulas)
   for (let c = table.c1; c <= table.c2; c++) unname(table, sheet.getCell(r, c))
 }
 

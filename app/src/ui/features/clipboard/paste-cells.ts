@@ -18,7 +18,7 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
-import { settleRecords } from '../../../engine/edit/continuing.ts'
+import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'

@@ -1,7 +1,7 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
+import { readPastInTables } from '../../../engine/edit/gone-records.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
@@ -176,10 +176,9 @@ const operations = {
       const rows = shownRows(sheet, range)
       const unseen = unseenRows(sheet)
       const beginTables = renewTables(sheet, r => r >= r1 && r <= r2 && !unseen.has(r))
-      const closeFormulas = keepTableFormulas(sheet, rows)
+      readPastInTables(sheet, rows)
       if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
       else this.wb.deleteRows(sheet, r1, rows.length)
-      closeFormulas()
       beginTables()
       return true
     }

@@ -16,8 +16,8 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
-import { settleRecords } from '../../../engine/edit/continuing.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
+import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'

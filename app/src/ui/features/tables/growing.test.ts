@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { absRange, KEY, MAX_COLS, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
+import { absRange, ERR, KEY, MAX_COLS, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { chosenAreas } from '../../../engine/pages/printed-area.ts'
+import { dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { PRINT_AREAS } from '../../../engine/workbook/kept.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
@@ -745,6 +746,32 @@ test('a task that begins after another one than the one above it goes on doing s
     '=D4|1|=B6+C6',
     '=D3|1|=B7+C7',
   ])
+})
+
+test('what was left of the last year stays in the balance, wherever it stands and whichever record comes first', () => {
+  // Beside the first record, further down, and on another sheet in the same row.
+  for (const opening of ['G2', '$G$2', 'E20', '$E$20', 'Other!A2']) {
+    const app = appWithRows('In|Balance', `5|=${opening}+A2`, ...[3, 4, 5, 6].map(r => `${r}|=B${r - 1}+A${r}`))
+    const { sheet, wb } = app
+    const other = wb.addSheet('Other')
+    const { r1: r, c1: c } = rect(opening.replace(/Other!|\$/g, ''))
+    wb.setInput(opening.startsWith('Other') ? other : sheet, r, c, '1000')
+    app.doCreateTable(rect('A1:B6'), true, null)
+    const closing = (): unknown => sheet.getValue(dataR2(sheet.tables[0]!), 1)
+    for (const insert of [() => app.insertRows(), () => app.insertTableRows()]) {
+      app.selectCell(1, 0)
+      insert()
+      assert.equal(closing(), 1023, opening)
+      app.doUndo()
+    }
+    app.selectCell(1, 0)
+    app.deleteTableRows()
+    assert.equal(closing(), 1018, opening)
+    app.doUndo()
+    app.deleteRows()
+    // With its row the amount itself is gone.
+    assert.deepEqual(closing(), opening.includes('G') ? ERR.REF : 1018, opening)
+  }
 })
 
 test('with the newest on top, a record with a fee that comes last is no opening balance', async () => {

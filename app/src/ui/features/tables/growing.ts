@@ -2,10 +2,10 @@
 // step.
 import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
-import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { areasOfPassing, goOnFromNew, recordsPassing } from '../../../engine/edit/passed-over.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
+import { fillRecords } from '../../../engine/edit/tables/calculated.ts'
 import {
   endsInTotals,
   isEmptied,

@@ -12,7 +12,7 @@ import {
   type XmlAttributes,
   type XmlNode,
 } from '../../../core/xml.ts'
-import { calculatedFormula } from '../../../edit/continuing.ts'
+import { calculatedFormula } from '../../../edit/tables/calculated.ts'
 import { parse as parseFormula, print } from '../../../parser/index.ts'
 import { bindImplicit, uniqueColumnNames } from '../../../tables/index.ts'
 import type { Node, Rect, Table, TableColumn, TableQuery } from '../../../types.ts'

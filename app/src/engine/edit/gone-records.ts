@@ -1,0 +1,112 @@
+// Records that are taken out of a list. A balance, or the days since the record before, read the one beside them: what
+// goes on from a record that goes reads the next one that is left. Other lists than tables only do so where a command
+// takes single records out; when rows of the sheet are deleted, their formulas show #REF! as all others do.
+import { lowerBound } from '../core/filled-rows.ts'
+import { numbersFrom } from '../core/index.ts'
+import { mapRefs } from '../parser/index.ts'
+import { dataR1, dataR2 } from '../tables/index.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { closeRows } from './blocks/index.ts'
+import { formulaIn, goesOnFrom, goingOnFrom, inRow, isAlike, type ListRows, sharedFormula } from './shared-formulas.ts'
+
+/** The records of a list. */
+type Records = Pick<ListRows, 'first' | 'last' | 'isTable'> & Pick<Rect, 'c1' | 'c2'>
+
+/** Rows that follow one another in a list of rows, as first and last. */
+function runsOf(rows: readonly number[]): [first: number, last: number][] {
+  const runs: [number, number][] = []
+  for (const r of rows) {
+    const run = runs.at(-1)
+    if (run?.[1] === r - 1) run[1] = r
+    else runs.push([r, r])
+  }
+  return runs
+}
+
+/** A formula with the numbers of the cells that it reads in a row; null when one of them holds none. */
+function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
+  let isWhole = true
+  const now = mapRefs(tree, ref => {
+    if (ref.sheet !== undefined || ref.deleted || ref.ar1 || ref.r1 !== row) return ref
+    const value = ref.kind === 'cell' ? sheet.getValue(ref.r1, ref.c1) : null
+    isWhole &&= typeof value === 'number'
+    return typeof value === 'number' ? { t: 'num', v: Number(value.toPrecision(15)) } : ref
+  })
+  return isWhole ? now : null
+}
+
+/**
+ * What the record beside some that go calculates without them: `by` says whether it stands below (1) or above (-1).
+ * Null for nothing any more, undefined when it stays as it is.
+ */
+function without(
+  sheet: Sheet,
+  [r1, r2]: readonly [number, number],
+  c: number,
+  records: Records,
+  by: 1 | -1,
+): Node | null | undefined {
+  const { first, last, isTable } = records
+  const [r, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
+  const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
+  if (!tree || !goesOnFrom(tree, near)) return undefined
+  const known = sharedFormula(sheet, { at: r1, count: 0, first, last, isTable }, c)
+  if (!known || !goesOnFrom(known.tree, known.r - by)) return undefined
+  const opening = sheet.getCell(far, c)
+  const beginsAlike = opening?.f && isAlike(known, { r: far, tree: opening.f })
+  if (far !== (by > 0 ? first : last) || beginsAlike) return goingOnFrom(tree, near, far - by)
+  // It begins the list now, as the record did that was there. What was changed by hand, such as a balance with a fee,
+  // can't.
+  if (!isAlike(known, { r, tree })) return undefined
+  if (opening?.f) return inRow(opening.f, far, r, records)
+  // After a typed opening balance, the one of the last record that goes is the next opening balance.
+  return opening?.hasInput ? (withNumbers(sheet, tree, near) ?? undefined) : null
+}
+
+/**
+ * Call it before records go: formulas of those beside them that read one of them, as their neighbours read theirs, read
+ * the next one that is left. At the end of the list they begin as the one did that was there. All rows that go are given
+ * in order, also those outside the list.
+ */
+export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
+  const { first, last, c1, c2 } = records
+  for (const run of runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))) {
+    for (const c of numbersFrom(c1, c2)) {
+      for (const by of [1, -1] as const) {
+        const tree = without(sheet, run, c, records, by)
+        const r = by > 0 ? run[1] + 1 : run[0] - 1
+        if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+        else if (tree === null) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+      }
+    }
+  }
+}
+
+/**
+ * Takes the rows of some records out of a list and has only those below them up to `last` move up. The caller makes it a
+ * step of the whole workbook and recalculates.
+ */
+export function takeOut(sheet: Sheet, gap: Rect, last: number, records: Records): void {
+  readPast(sheet, [...numbersFrom(gap.r1, gap.r2)], records)
+  closeRows(sheet, gap, last)
+  if (last > gap.r2) return
+  // Nothing has moved up: what goes on from the row below the list finds it right there.
+  const r = gap.r1 - 1
+  for (const c of numbersFrom(gap.c1, gap.c2)) {
+    const tree = formulaIn(sheet, r, c)
+    const now = tree && goingOnFrom(tree, gap.r2 + 1, gap.r1)
+    if (now && now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false, keepFormat: true })
+  }
+}
+
+/** The same as `readPast` for whole rows of the sheet, given in order, and the tables that lose some records there. */
+export function readPastInTables(sheet: Sheet, rows: readonly number[]): void {
+  for (const table of sheet.tables) {
+    const [first, last] = [dataR1(table), dataR2(table)]
+    const gone = lowerBound(rows, last + 1) - lowerBound(rows, first)
+    const losesHeadings = table.header && rows[lowerBound(rows, table.r1)] === table.r1
+    if (gone === 0 || gone > last - first || losesHeadings) continue
+    readPast(sheet, rows, { first, last, c1: table.c1, c2: table.c2, isTable: true })
+  }
+}

@@ -1,0 +1,154 @@
+// What the records of a list calculate in a column: the formula that most of those near a place have there. New records
+// get it (`continuing.ts`), and those around records that come, move or go read on as it does (`gone-records.ts`,
+// `passed-over.ts`, `blocks/moved-records.ts`). What a record has for itself, or shares with few, is left alone.
+import { MAX_COLS } from '../core/index.ts'
+import { canGoOn, isSameDown, mapRefs, print, someNode } from '../parser/index.ts'
+import type { Node, Rect, RefNode } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** A formula as it stands in a row. */
+export interface Known {
+  r: number
+  tree: Node
+}
+
+/** Some rows of a list, and the first and last row of all its records. */
+export interface ListRows {
+  /** Without a count all records are asked, also the one at this place. */
+  at: number
+  count: number
+  first: number
+  last: number
+  /** They were inserted blank: formulas around them may pass over them so far. */
+  isInserted?: boolean
+  isTable?: boolean
+}
+
+// ---- formulas and their rows ----
+
+const ALL = { c1: 0, c2: MAX_COLS - 1 }
+
+/** The references of a formula, in order. */
+export function refsOf(tree: Node): RefNode[] {
+  const refs: RefNode[] = []
+  mapRefs(tree, ref => {
+    refs.push(ref)
+    return ref
+  })
+  return refs
+}
+
+/** What a formula does, whatever it reads. */
+export const shapeOf = (tree: Node): string =>
+  print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
+
+type Columns = Pick<Rect, 'c1' | 'c2'>
+
+/** A formula with other rows for those that it reads by their distance in some columns of its own sheet. */
+const withRows = (tree: Node, rowFor: (r: number) => number, { c1, c2 }: Columns = ALL): Node =>
+  mapRefs(tree, ref => {
+    if (ref.deleted || ref.kind === 'cols' || ref.sheet !== undefined || ref.c1 < c1 || ref.c2 > c2) return ref
+    const [r1, r2] = [ref.ar1 ? ref.r1 : rowFor(ref.r1), ref.ar2 ? ref.r2 : rowFor(ref.r2)]
+    return r1 === ref.r1 && r2 === ref.r2 ? ref : { ...ref, r1, r2 }
+  })
+
+/**
+ * A formula of one record as it reads the cells of another one, in the columns of their list: what was left of the last
+ * year stands beside the first one.
+ */
+export const inRow = (tree: Node, from: number, to: number, columns: Columns): Node =>
+  withRows(tree, r => (r === from ? to : r), columns)
+
+/** Whether a reference reads cells of a single row by its distance, on the sheet of its formula. */
+const isOfRow = ({ kind, deleted, sheet, ar1, ar2, r1, r2 }: RefNode, r: number): boolean =>
+  kind !== 'cols' && !deleted && sheet === undefined && !ar1 && !ar2 && r1 === r && r2 === r
+
+/** Whether a formula goes on from a row, as a balance does from the one before. */
+export const goesOnFrom = (tree: Node, r: number): boolean =>
+  someNode(tree, node => node.t === 'ref' && isOfRow(node, r))
+
+/** A formula that goes on from one row as it does from another. */
+export const goingOnFrom = (tree: Node, from: number, to: number): Node =>
+  mapRefs(tree, ref => (isOfRow(ref, from) ? { ...ref, r1: to, r2: to } : ref))
+
+/** Whether a formula in some row reads other records by their distance, or all up to its own or from it on. */
+export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Columns): boolean =>
+  someNode(tree, node => {
+    if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
+    const { ar1, ar2, r1, r2 } = node
+    const isElsewhere = (!ar1 && r1 !== r) || (!ar2 && r2 !== r) || ar1 !== ar2
+    return isElsewhere && node.c1 >= c1 && node.c2 <= c2
+  })
+
+/** Whether two formulas say the same of their rows. */
+export const isAlike = (a: Known, b: Known): boolean => isSameDown(a.tree, b.tree, b.r - a.r)
+
+/** The formula of a cell, if other rows can have it. */
+export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {
+  const tree = sheet.getCell(r, c)?.f
+  return tree && canGoOn(tree) ? tree : null
+}
+
+// ---- columns ----
+
+/** The formulas nearest to some rows: those above them first. */
+function around(sheet: Sheet, { at, count, first, last, isTable }: ListRows, c: number): Known[] {
+  const behind = at + count
+  const isWithin = (r: number): boolean => r >= first && r <= last
+  const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
+  // A balance may begin otherwise there, or have a fee. Where people type, or leave most cells blank, they go on doing
+  // so.
+  const others = near.map(r => sheet.getCell(r, c)).filter(cell => !cell?.isFormula)
+  const isCalculated = others.length <= 1 && !others[0]?.hasInput
+  const further = isTable && isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
+  return [...near, ...further].flatMap(r => {
+    const tree = formulaIn(sheet, r, c)
+    return tree ? [{ r, tree }] : []
+  })
+}
+
+/** A formula beside inserted rows as it read before they came. */
+function asBefore({ r, tree }: Known, { at, count }: ListRows): Known {
+  const behind = at + count
+  const rowFor = (row: number): number => (row >= (r < at ? behind : at) ? row - count : row)
+  return { r: rowFor(r), tree: withRows(tree, rowFor) }
+}
+
+/** A formula as it may be meant: inserted rows that it passes over need not be the reason why it reads where it does. */
+export const readings = (known: Known, rows: ListRows): Known[] =>
+  rows.isInserted ? [asBefore(known, rows), known] : [known]
+
+/** The formula that most records around some rows have in a column, as one of them has it; null without any. */
+export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
+  const near = around(sheet, rows, c).map(known => readings(known, rows))
+  let [shared, most]: [Known | null, number] = [null, Math.max(1, near.length / 2)]
+  for (const known of near.flat()) {
+    const alike = near.filter(own => own.some(other => isAlike(known, other))).length
+    if (alike > most) [shared, most] = [known, alike]
+  }
+  return shared
+}
+
+/** The same for a column that is known to calculate, though many records may have another formula or an entry. */
+export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | null {
+  const shared = sharedFormula(sheet, rows, c)
+  if (shared) return shared
+  let single: Known | null = null
+  for (let r = rows.at - 1; r >= rows.first; r--) {
+    const tree = formulaIn(sheet, r, c)
+    if (!tree) continue
+    if (single && isAlike({ r, tree }, single)) return single
+    single ??= { r, tree }
+  }
+  for (let r = rows.at + rows.count; !single && r <= rows.last; r++) {
+    const tree = formulaIn(sheet, r, c)
+    if (tree) single = { r, tree }
+  }
+  return single
+}
+
+/** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
+export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
+  const isBeside = [rows.at - 1, rows.at + rows.count].some(r => formulaIn(sheet, r, c) !== null)
+  return isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
+}

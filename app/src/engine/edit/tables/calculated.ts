@@ -1,0 +1,117 @@
+// What the columns of a table calculate, and how new and moved records come to it.
+import { MAX_ROWS } from '../../core/index.ts'
+import { isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
+import { dataR1, dataR2 } from '../../tables/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { continueFormula } from '../continuing.ts'
+import { calculatedIn, formulaIn, isAlike, type Known, type ListRows, sharedFormula } from '../shared-formulas.ts'
+
+/** All records of a table, asked for what they share. */
+function allOf(table: Table): ListRows {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  return { at: last + 1, count: 0, first, last, isTable: true }
+}
+
+/** What the records of a table calculate in a column, as one of them has it; null where people type. */
+export const columnFormula = (sheet: Sheet, table: Table, i: number): Known | null =>
+  (table.columns[i]!.calc ? calculatedIn : sharedFormula)(sheet, allOf(table), table.c1 + i)
+
+/** The formula of a calculated column as its first record has it, or would have it; null without any. */
+export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
+  const known = calculatedIn(sheet, allOf(table), table.c1 + i)
+  return known && shiftAst(known.tree, dataR1(table) - known.r, 0)
+}
+
+/**
+ * What each record of a table calculates, by column, as the first one has it or would have it. Null where people type,
+ * and where the first record begins otherwise than the others go on.
+ */
+export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
+  const rows = allOf(table)
+  const { first, last } = rows
+  return table.columns.map(({ calc }, i) => {
+    const c = table.c1 + i
+    const known = (calc || first === last ? calculatedIn : sharedFormula)(sheet, rows, c)
+    if (!known) return null
+    const own = formulaIn(sheet, first, c)
+    if (own) return isAlike(known, { r: first, tree: own }) ? own : null
+    const tree = shiftAst(known.tree, first - known.r, 0)
+    const readsAbove = (node: Node): boolean =>
+      node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 < first
+    return someNode(tree, readsAbove) ? null : tree
+  })
+}
+
+/**
+ * Leaves one row of a table that is about to lose all its records with nothing but their formulas. Call what it returns
+ * when the records are gone: formulas that read some of them by their distance do so again.
+ */
+export function emptyRecord(sheet: Sheet, table: Table, r: number, formulas: readonly (Node | null)[]): () => void {
+  const { wb } = sheet
+  const first = dataR1(table)
+  const write = (row: number, i: number, tree: Node): void =>
+    void wb.setFormulaAst(sheet, row, table.c1 + i, shiftAst(tree, row - first, 0), { recalc: false, keepFormat: true })
+  for (const [i, tree] of formulas.entries()) {
+    if (tree) write(r, i, tree)
+    else if (sheet.getCell(r, table.c1 + i)) wb.setInput(sheet, r, table.c1 + i, null, { recalc: false })
+  }
+  const isBroken = (tree: Node): boolean => someNode(tree, node => node.t === 'ref' && node.deleted === true)
+  return () => {
+    for (const [i, tree] of formulas.entries()) {
+      const now = tree && formulaIn(sheet, dataR1(table), table.c1 + i)
+      if (now && isBroken(now) && !isBroken(tree)) write(dataR1(table), i, tree)
+    }
+  }
+}
+
+/**
+ * Gives the blank cells of new records, which may have been inserted, the formulas of the table's calculated columns.
+ */
+export function fillRecords(sheet: Sheet, table: Table, r: number, count: number, isInserted = false): void {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const rows = { at: r, count, first, last, c1: table.c1, c2: table.c2, isInserted, isTable: true }
+  const isSecond = last - first + 1 - count === 1
+  for (const [i, { calc }] of table.columns.entries()) {
+    continueFormula(sheet, rows, table.c1 + i, calc === true || isSecond)
+  }
+}
+
+/** Gives rows below a table the formats that its last rows share, before something is written there. */
+export function continueFormats(sheet: Sheet, table: Table, rows = 1): void {
+  const { c1, c2 } = table
+  const last = dataR2(table)
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(last, c)?.style
+    const isShared = last === dataR1(table) || sheet.getCell(last - 1, c)?.style === style
+    if (!style || !isShared) continue
+    for (let r = last + 1; r <= last + rows; r++) {
+      if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+    }
+  }
+}
+
+/** A formula with the lists that it reads taken to the end of the sheet, whatever rows they have. */
+const readingAll = (tree: Node): Node =>
+  mapRefs(tree, ref => (ref.deleted || ref.r1 === ref.r2 ? ref : { ...ref, r1: 0, r2: MAX_ROWS - 1 }))
+
+/**
+ * Records that were moved into a table, or within it, still read the list as far as it went for them
+ * before: their rank or their share would be that of another place. They get the formulas of its columns
+ * again, where nothing else differs.
+ */
+export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  const table = sheet.tables.find(t => t.c1 >= c1 && t.c2 <= c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
+  if (!table) return
+  const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table) }
+  for (let c = table.c1; c <= table.c2; c++) {
+    const known = sharedFormula(sheet, rows, c)
+    for (let r = r1; known && r <= r2; r++) {
+      const tree = formulaIn(sheet, r, c)
+      if (!tree || isAlike(known, { r, tree })) continue
+      const usual = shiftAst(known.tree, r - known.r, 0)
+      if (!isSameDown(readingAll(usual), readingAll(tree), 0)) continue
+      sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
+    }
+  }
+}
