@@ -550,6 +550,21 @@ export function readersOfRow(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1
   return found
 }
 
+/** Of a formula that was filled down, this many cells tell what the others read. */
+const FIRST_READERS = 200
+
+/** Formulas that read cells of one row of a rectangle without those around them, each with that row. */
+export function readersOfRows(sheet: Sheet, rect: Rect): [reader: Cell, row: number][] {
+  const found: [Cell, number][] = []
+  eachRead(sheet, rect, (read, { from, to }) => {
+    if (!read.isOneRow || from > to) return
+    read.eachReader(from, Math.min(to, from + FIRST_READERS - 1), cell => {
+      found.push([cell, read.rowsOf(cell.r).from])
+    })
+  })
+  return found
+}
+
 /**
  * Those that read cells of a rectangle by a reference to several rows, if the rows of that one count. In a list most
  * formulas read only their own row: they are not even visited.

@@ -105,6 +105,32 @@ test('entries beside the data are counted whose records are elsewhere after a re
   for (const [strayed, ...rows] of cases) assert.equal(load(wb, own, result(cols, ...rows)).strayed, strayed)
 })
 
+test('a refresh tells where formulas beside the name of a record show another one now', () => {
+  const wb = new Workbook()
+  const own = query('Year')
+  const cols: [string, ColumnType][] = [
+    ['Item', 'text'],
+    ['Sum', 'whole'],
+  ]
+  const { sheet } = load(wb, own, result(cols, ['Sales', 90], ['Costs', 50], ['Profit', 40]))
+  const summary = wb.addSheet('Summary')
+  wb.setValue(summary, 5, 0, 'Costs')
+  wb.setInput(summary, 5, 1, `='${sheet.name}'!B3`)
+  const cases: [misled: string[], ...rows: [string, number][]][] = [
+    [[], ['Sales', 95], ['Costs', 55], ['Profit', 40], ['Tax', 10]],
+    [[], ['Sales', 95], ['All costs', 55], ['Profit', 40]],
+    [[], ['Sales', 95], ['Costs', 55]],
+    [['Summary'], ['Sales', 95], ['Gifts', 5], ['Costs', 55]],
+  ]
+  for (const [misled, ...rows] of cases) {
+    const done = load(wb, own, result(cols, ...rows))
+    assert.deepEqual(
+      done.misled.map(({ name }) => name),
+      misled,
+    )
+  }
+})
+
 test('a calculated column keeps the rows that people treat otherwise, and goes on in new ones as its last rows do', () => {
   const wb = new Workbook()
   const own = query('Lead')

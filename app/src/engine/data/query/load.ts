@@ -4,6 +4,7 @@ import { KEY } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
+import { noteReadersByPlace } from '../../edit/readers-by-place.ts'
 import type { Known } from '../../edit/shared-formulas.ts'
 import { columnFormula } from '../../edit/tables/calculated.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
@@ -343,6 +344,8 @@ export interface Loaded {
   strayed: number
   /** Cells with notes or formats of their own that are left from such records. */
   strayedMarks: number
+  /** Where formulas that read single records by their place show others now than the entries beside them name. */
+  misled: Sheet[]
   /** The data that were replaced weren't those that the query had loaded. */
   wasChanged: boolean
   /** The query's columns are others than before, or the table is new. */
@@ -360,6 +363,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const wasChanged = old ? yield* isChanged(plan, sheet, old) : false
   const formats = old && readFormats(plan, sheet, old)
   const strayed = old && formats ? countStrayed(plan, sheet, old, formats) : { entries: 0, marks: 0 }
+  const readers = old && noteReadersByPlace(sheet, { ...old, r1: dataR1(old), r2: dataR2(old) })
   const lost = old ? wb.later(() => renewTable(plan, sheet, old)) : 0
   const table = old ?? wb.later(() => newTable(plan, sheet))
   query.sum = yield* writeData(plan, sheet, formats)
@@ -375,7 +379,8 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   setOrDrop(query, 'errors', queryErrors(plan))
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')
-  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, wasChanged, isReshaped }
+  const misled = readers?.(dataArea(plan)) ?? []
+  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, misled, wasChanged, isReshaped }
 }
 
 /** Counts of 0 aren't kept. */

@@ -1,29 +1,10 @@
-// What sorting a list does to formulas between sheets: other sheets may show its records by their place, with entries
-// of their own beside them, and its own formulas may read other sheets by theirs.
+// What sorting a list does to its own formulas: they may read other sheets by their place.
 import { isElsewhere, print, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { readersOfRow } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { repeats } from '../totals.ts'
-
-/** Whether something was typed into the row of a formula. */
-const hasEntries = ({ sheet, r }: Cell): boolean =>
-  cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: sheet.usedBounds().c2 }).some(cell => cell.hasInput && !cell.isFormula)
-
-/**
- * The sheets whose entries stand beside formulas that read the records one by one. When the records change places, the
- * entries no longer match them. Two records tell: one alone may be read for its own sake.
- */
-export function sheetsBeside(sheet: Sheet, records: Rect): Sheet[] {
-  if (records.r2 === records.r1) return []
-  const second = readersOfRow(sheet, records.r1 + 1, records)
-  return [...readersOfRow(sheet, records.r1, records)].flatMap(([other, reader]) => {
-    const next = second.get(other)
-    return next && next.r !== reader.r && hasEntries(reader) && hasEntries(next) ? other : []
-  })
-}
 
 /** Records that are looked at: lists with such formulas are short, as each of them was pointed at. */
 const LOOKED_AT = 200

@@ -429,6 +429,23 @@ test('who pastes a new edition hears when notes beside its records belonged to o
   }
 })
 
+test('who pastes a new edition hears where formulas show the amounts of other records', async t => {
+  const heard = listen(t)
+  const cases: [text: string, isTold: boolean][] = [
+    ['Item\tPrice\nOil\t9\nSalt\t2\nButter\t8', true],
+    ['Item\tPrice\nButter\t8\nSalt\t2\nOil\t9', false],
+    ['Item\tPrice\nButter, soft\t8\nSalt\t2\nOil\t9', false],
+  ]
+  for (const [text, isTold] of cases) {
+    const app = appWithRows('Item|Price', 'Butter|7', 'Salt|1', 'Oil|9')
+    app.insertSheet()
+    typeRows(app, 'A1', ['Dish|Item|Amount|Cost', 'Cake|butter|2|=C2*Sheet1!$B$2'])
+    app.activateSheet(app.wb.sheets[0]!)
+    await pasteText(app, 'A1', text)
+    assert.equal(/^Formulas on "Sheet2" read these rows by their place/.test(heard().said ?? ''), isTold, text)
+  }
+})
+
 test('entries that formulas made, and single columns of records, are no new edition', async t => {
   const heard = listen(t)
   const records = Array.from({ length: 12 }, (_, i) => `No ${i}| Flat ${i}|Town|Ann`)

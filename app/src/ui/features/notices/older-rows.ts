@@ -1,7 +1,8 @@
 // A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that
-// below itself. They would count on as records, so a notice says so. Another one tells when what people noted beside
-// the old records stands beside other ones now.
+// below itself. They would count on as records, so a notice says so. Others tell when what people noted beside the old
+// records stands beside other ones now, and when formulas elsewhere read other ones.
 import { typedBeside } from '../../../engine/edit/beside.ts'
+import { namesIn, noteReadersByPlace } from '../../../engine/edit/readers-by-place.ts'
 import { isTotalRow } from '../../../engine/edit/totals.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
@@ -43,16 +44,6 @@ function areMostRecords(sheet: Sheet, area: Rect): boolean {
   return sheet.filled().span(area)?.r2 === r2 && lastRecord(sheet, area) - r2 < r2 - r1 + 1
 }
 
-/** What names the record in each row of an area: its first text, or what stands first in it. */
-function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
-  const names = new Map<number, CellValue>()
-  sheet.eachValue(area, (value, r) => {
-    if (!names.has(r) || (typeof value === 'string' && typeof names.get(r) !== 'string')) names.set(r, value)
-    return undefined
-  })
-  return names
-}
-
 /** A single record may have got another name. */
 const FEW_RECORDS = 2
 
@@ -73,6 +64,15 @@ function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => 
   }
 }
 
+/**
+ * Says on which sheets formulas show other records of a list now than the entries beside them name; null without any.
+ */
+export function noLongerMatch(sheets: readonly Sheet[], rows = 'these rows'): string | null {
+  if (sheets.length === 0) return null
+  const names = new Intl.ListFormat('en').format(sheets.map(({ name }) => `"${name}"`))
+  return `Formulas on ${names} read ${rows} by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
+}
+
 /** Says which rows below an area are left of a longer list that stood there; null without any. */
 function rowsLeft(sheet: Sheet, area: Rect): string | null {
   const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
@@ -83,17 +83,19 @@ function rowsLeft(sheet: Sheet, area: Rect): string | null {
 
 /**
  * Notes what stands in an area. Once it is written to, call what this returns: when that was a new edition of the list
- * there, with the same headings or right below them, it tells which records of the list before are left, and which
- * entries beside it belonged to others.
+ * there, with the same headings or right below them, it tells which records of the list before are left, which entries
+ * beside it belonged to others, and where formulas read others now.
  */
 export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   const headings = area.r2 > area.r1 && !isBelowHeadings(sheet, area) ? headingsOf(sheet, area) : null
   const areRecords = areMostRecords(sheet, area)
   if (!areRecords && headings === null) return () => {}
-  const entriesNow = noteEntriesBeside(sheet, area, areRecords ? area.r1 - 1 : area.r1)
+  const headingRow = areRecords ? area.r1 - 1 : area.r1
+  const entriesNow = noteEntriesBeside(sheet, area, headingRow)
+  const readers = noteReadersByPlace(sheet, { ...area, r1: headingRow + 1 })
   return () => {
     if (!areRecords && headingsOf(sheet, area) !== headings) return
-    const said = [entriesNow(), rowsLeft(sheet, area)].filter(text => text !== null)
+    const said = [entriesNow(), noLongerMatch(readers()), rowsLeft(sheet, area)].filter(text => text !== null)
     if (said.length > 0) toast(said.join(' '), 12_000)
   }
 }

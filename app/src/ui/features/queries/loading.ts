@@ -32,6 +32,7 @@ import { extend } from '../../compose.ts'
 import { choosesOption, complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { type UndoStep, WORKBOOK } from '../../window/undo/index.ts'
+import { noLongerMatch } from '../notices/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
 import { type Busy, wasStopped } from './running.ts'
 
@@ -126,7 +127,8 @@ function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string
 /** Tells what a new load has done to the work of people. */
 export function loadedOver(query: Query, loaded: Loaded): string[] {
   const changed = `Changes that were made in the data of "${query.name}" are gone: its source has replaced them. Undo brings them back.`
-  return [loaded.wasChanged ? changed : null, strayedText(query, loaded)].filter(text => text !== null)
+  const misled = noLongerMatch(loaded.misled, `the rows of "${query.name}"`)
+  return [loaded.wasChanged ? changed : null, strayedText(query, loaded), misled].filter(text => text !== null)
 }
 
 const operations = {

@@ -6,8 +6,9 @@ import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { withColumnsBeside } from '../../../../engine/edit/beside.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
+import { noteReadersByPlace } from '../../../../engine/edit/readers-by-place.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
-import { type Reading, readingByPlace, sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
+import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
@@ -21,6 +22,7 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toast } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
+import { noLongerMatch } from '../../notices/index.ts'
 import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
@@ -49,11 +51,6 @@ const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHea
 
 const staysOnTop = ({ r, c }: { r: number; c: number }): string =>
   `Row ${r + 1} stays on top: the formulas in column ${colToName(c)} go on from its value.`
-
-const noLongerMatch = (others: readonly Sheet[]): string => {
-  const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
-  return `Formulas on ${names} read these rows by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
-}
 
 const readsElsewhere = ({ moving, fixed }: Reading): string =>
   `Formulas with references such as ${moving} read other cells now, because their rows have moved. Undo this, fix the references with $, as in ${fixed}, and sort again.`
@@ -189,11 +186,12 @@ const operations = {
         return sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
-      const others = byRows ? sheetsBeside(sheet, records) : []
+      const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
       const start = this.act(label, scope, change, again)
       if (start === undefined) return
-      if (others.length > 0) toast(noLongerMatch(others), 12_000)
+      const astray = others && noLongerMatch(others())
+      if (astray) toast(astray, 12_000)
       const moved = reading?.()
       if (moved) toast(readsElsewhere(moved), 12_000)
       const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null

@@ -1,0 +1,64 @@
+// Formulas that somebody pointed at single records of a list, as Prices!B12 beside the typed name Butter. When other
+// records take these places, by sorting, a refresh or a new edition of the list, the two no longer belong together.
+import { foldCase } from '../core/index.ts'
+import { holdsCell } from '../core/rects.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import type { CellValue, Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import { readersOfRows } from '../workbook/indexing.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** What names the record in each row of an area: its first text, or what stands first in it. */
+export function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
+  const names = new Map<number, CellValue>()
+  sheet.eachValue(area, (value, r) => {
+    if (!names.has(r) || (typeof value === 'string' && typeof names.get(r) !== 'string')) names.set(r, value)
+    return undefined
+  })
+  return names
+}
+
+const isSame = (a: CellValue | undefined, b: CellValue): boolean =>
+  typeof a === 'string' && typeof b === 'string' ? foldCase(a.trim()) === foldCase(b.trim()) : a === b
+
+/** A formula beside entries, in a row that names the record which it reads. */
+interface Reading {
+  readonly sheet: Sheet
+  readonly r: number
+  readonly name: CellValue
+  /** The name was typed. Otherwise the formula shows it. */
+  readonly isTyped: boolean
+}
+
+function readingOf({ sheet: own, r: row, c }: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
+  const isRecord = (at: number): boolean => own === sheet && holdsCell(records, row, at)
+  if (isRecord(c) || (own === sheet && row === r)) return null
+  const name = namesIn(sheet, { ...records, r1: r, r2: r }).get(r)
+  if (name === undefined) return null
+  const entries = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
+    cell => cell.hasInput && !cell.isFormula && !isRecord(cell.c),
+  )
+  const isTyped = entries.some(entry => isSame(own.getValue(row, entry.c), name))
+  return isTyped || (entries.length > 0 && isSame(own.getValue(row, c), name)) ? { sheet: own, r, name, isTyped } : null
+}
+
+/**
+ * Notes which formulas read single records by their place. What it returns gives the sheets where entries stand beside
+ * other records since, once the list has changed; `now` is where its records are then.
+ */
+export function noteReadersByPlace(sheet: Sheet, records: Rect): (now?: Rect) => Sheet[] {
+  const readings = readersOfRows(sheet, records).flatMap(([cell, r]) => readingOf(cell, sheet, records, r) ?? [])
+  return (now = records) => {
+    if (readings.length === 0) return []
+    const names = namesIn(sheet, now)
+    const moved = readings.filter(({ r, name }) => !isSame(names.get(r), name))
+    // A record whose name is nowhere now may only have got another one.
+    const known = new Set(Array.from(names.values(), name => foldCase(String(name).trim())))
+    const astray = moved.filter(({ name }) => known.has(foldCase(String(name).trim())))
+    return [...new Set(astray.map(reading => reading.sheet))].filter(own => {
+      const here = astray.filter(reading => reading.sheet === own)
+      // A single formula may show what is on top for its own sake.
+      return here.some(({ isTyped }) => isTyped) || new Set(here.map(({ r }) => r)).size > 1
+    })
+  }
+}
