@@ -178,3 +178,16 @@ test('a recovery copy has the macro project with its forms, as the file had it',
   await app.keepCopy()
   assert.equal(JSON.parse(copies.get(app.recoverId)!.text).vba.rawB64, raw.toBase64())
 })
+
+test('recovered work opens the files that its links name, though it has no place of its own yet', async () => {
+  const { app, picks } = fakeHost()
+  type(app, 'work')
+  picks.push('/d/Plan.quinta')
+  await app.save()
+  app.sheet.links.set(0, 'plan.pdf')
+  await app.keepCopy()
+  await app.restoreCopy(app.recoverId, null, 'Plan.quinta (Recovered)')
+  assert.deepEqual([app.filePath, app.sheet.links.get(0)], [null, '/d/plan.pdf'])
+  await app.restoreCopy(app.recoverId, '/d/Plan.quinta')
+  assert.equal(app.sheet.links.get(0), 'plan.pdf')
+})

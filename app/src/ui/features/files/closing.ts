@@ -10,6 +10,7 @@ import { sendDocument, typedIn } from './document-text.ts'
 import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
+import { keepLinks } from './moved-links.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
 import { askBeforeClosing } from './save.ts'
@@ -87,11 +88,12 @@ const mayLeaveDialog = async (app: App): Promise<boolean> =>
 
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
-  const { recoverId: id, fileName: name, fileTime, wb } = app
+  const { recoverId: id, fileName: name, filePath, fileTime, wb } = app
   // Saving the copy over its file takes away the same as saving the document.
   const more = {
     ...(wb.importWarnings.length > 0 && { lost: wb.importWarnings }),
     ...(fileTime !== null && { fileTime }),
+    ...(filePath !== null && { filePath }),
   }
   try {
     return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }), more)
@@ -203,7 +205,9 @@ const operations = {
       return true
     }
     // What is left of a damaged copy must not replace the file.
-    await this.loadWorkbook(wb, wb.isDamaged ? null : path || null, shown)
+    const place = wb.isDamaged ? null : path || null
+    keepLinks(wb, notesOf(wb).filePath ?? null, place)
+    await this.loadWorkbook(wb, place, shown)
     if (path) this.fileTime = notesOf(wb).fileTime ?? (await timeSeen(this, path, copy.saved))
     this.recoverId = id
     takeCopy(id)

@@ -37,7 +37,7 @@ export async function sendDocument<T>(
   app: App,
   plain: boolean,
   send: (pieces: AsyncIterable<string>) => Promise<T>,
-  more: Pick<NativeRecord, 'lost' | 'fileTime'> = {},
+  more: Pick<NativeRecord, 'lost' | 'filePath' | 'fileTime'> = {},
 ): Promise<T> {
   for (let tried = 1; ; tried++) {
     const text = new RecordText(app.wb)

@@ -31,6 +31,8 @@ export interface LoadNotes {
   untitled?: boolean
   /** When the file of a recovered workbook was changed last, as far as the window knew that kept the copy. */
   fileTime?: number
+  /** Where the file of a recovered workbook is: links to files beside it are named from there. */
+  filePath?: string
   /** The text file that the workbook came from: saving over it keeps all that was not changed. */
   textFile?: TextFile
 }

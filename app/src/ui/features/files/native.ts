@@ -27,6 +27,8 @@ export interface NativeRecord extends WorkbookData {
   lost?: readonly string[]
   /** When the workbook's file was changed last, as far as its window knew: in recovery copies. */
   fileTime?: number
+  /** The workbook's file: in recovery copies. */
+  filePath?: string
 }
 
 const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) && Array.isArray(data.sheets)
@@ -103,6 +105,7 @@ export async function readNative(app: App, text: string, name: string, box: Open
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (typeof data.fileTime === 'number') notesOf(wb).fileTime = data.fileTime
+  if (typeof data.filePath === 'string') notesOf(wb).filePath = data.filePath
   if (password !== undefined) notesOf(wb).password = password
   if (isDamaged) noteDamage(wb)
   return wb
