@@ -4,8 +4,10 @@ import { addr, compareValues, foldCase, isSameText, MAX_ROWS, numberOfText } fro
 import { CellContext, deref1, evaluate } from '../../evaluate/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { print, someNode } from '../../parser/index.ts'
-import type { CellValue, Node, SheetRect } from '../../types.ts'
+import type { CellValue, Node, Rect, SheetRect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
+import { formulasReadingRows } from '../../workbook/indexing.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { areaOf, type Check, isAsked, knownValue, MOST_ENTRIES, MOST_ROWS, placeOf } from './formula-parts.ts'
@@ -59,16 +61,24 @@ function areSorted({ sheet, ...rect }: SheetRect): boolean {
   return entries.every((value, i) => i === 0 || compareValues(entries[i - 1]!, value) <= 0)
 }
 
+/** The entries of which a call takes the nearest one, so that they have to rise; null for all other nodes. */
+function risingOf(node: Node, cell: Cell): SheetRect | null {
+  if (node.t !== 'fn' || isBeyondAll(node.args[0])) return null
+  if (node.name === 'LOOKUP') return node.args[2] ? areaOf(node.args[1], cell) : null
+  const lookup = LOOKUPS.get(node.name)
+  if (!lookup?.exact) return null
+  const kind = node.args[lookup.how]
+  const isNearest = !kind || (kind.t === 'bool' && kind.v) || (kind.t === 'num' && kind.v > 0)
+  return isNearest ? keysOf(node, cell) : null
+}
+
 /** Says that a lookup takes the nearest entry of a list that isn't sorted; null for all others. */
 export function unsortedLookup(cell: Cell): TypingHint | null {
   let hint: TypingHint | null = null
   const look = (node: Node): boolean => {
+    const keys = risingOf(node, cell)
     const lookup = node.t === 'fn' ? LOOKUPS.get(node.name) : undefined
-    if (node.t !== 'fn' || !lookup?.exact) return false
-    const kind = node.args[lookup.how]
-    const isNearest = !kind || (kind.t === 'bool' && kind.v) || (kind.t === 'num' && kind.v > 0)
-    const keys = isNearest && !isBeyondAll(node.args[0]) ? keysOf(node, cell) : null
-    if (!keys || areSorted(keys)) return false
+    if (node.t !== 'fn' || !lookup?.exact || !keys || areSorted(keys)) return false
     const meant = print({ ...node, gaps: undefined, args: [...node.args.slice(0, lookup.how), lookup.exact] })
     const text = `${node.name} takes the nearest entry of a sorted list here, but this list isn't sorted. To find the entry itself: ${meant}.`
     hint = { kind: `unsortedLookup ${placeOf(keys)}`, text }
@@ -76,6 +86,29 @@ export function unsortedLookup(cell: Cell): TypingHint | null {
   }
   if (cell.f) someNode(cell.f, look)
   return hint
+}
+
+/** Formulas that are looked at before a list changes. */
+const MOST_FORMULAS = 200
+
+/**
+ * Notes which formulas take the nearest entry of a list, by one of its records. Call what this returns once the list
+ * has changed: it gives the first of them that finds wrong ones since, because the entries no longer rise.
+ */
+export function watchNearest(sheet: Sheet, { r1, c1, c2 }: Rect): () => Cell | null {
+  const isRight = (cell: Cell): boolean =>
+    !cell.f ||
+    !someNode(cell.f, node => {
+      const keys = risingOf(node, cell)
+      return keys !== null && !areSorted(keys)
+    })
+  const formulas = new Map<Formula | null, Cell>()
+  for (const cell of formulasReadingRows(sheet, { r1, c1, r2: r1, c2 })) {
+    if (!formulas.has(cell.formula)) formulas.set(cell.formula, cell)
+    if (formulas.size === MOST_FORMULAS) break
+  }
+  const right = [...formulas.values()].filter(isRight)
+  return () => right.find(cell => !isRight(cell)) ?? null
 }
 
 // ---- the entry itself ----

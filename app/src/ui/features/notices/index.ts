@@ -4,6 +4,7 @@
 // or formula, `edit/` for lists.
 export * from './hints.ts'
 export * from './left-out.ts'
+export * from './nearest.ts'
 export { noLongerMatch } from './older-rows.ts'
 export * from './summed-texts.ts'
 export * from './unlisted.ts'

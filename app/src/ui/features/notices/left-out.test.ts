@@ -535,6 +535,24 @@ test('a record between others lacks their formulas until it is taken in; a runni
   assert.deepEqual(inputsOf(above, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
 })
 
+test('who takes a record in that belongs further up learns that formulas find wrong entries now', t => {
+  const heard = listen(t)
+  const rows = ['Km|Fee||=VLOOKUP(400,$A$2:$B$4,2)', '0|1', '50|2', '150|3']
+  for (const [km, said] of [
+    ['300', null],
+    [
+      '100',
+      'The formula in D1 takes the nearest entry of this list and finds wrong ones now, because they no longer rise.',
+    ],
+  ] as const) {
+    const app = appWithRows(...rows)
+    type(app, 'A5', km)
+    heard().act()
+    assert.equal(app.sheet.getCell(0, 3)?.input, '=VLOOKUP(400,$A$2:$B$5,2)')
+    assert.equal(heard().said, said)
+  }
+})
+
 test('rows that were inserted before a longer edition was pasted over the whole list lack its formulas', async t => {
   const heard = listen(t)
   for (const isCleared of [false, true]) {

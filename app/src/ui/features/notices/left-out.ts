@@ -13,6 +13,7 @@ import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { notices } from '../../widgets/index.ts'
 import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
+import { noteNearest } from './nearest.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000
@@ -47,12 +48,14 @@ function takeIn(app: App, sheet: Sheet, cells: Rect): void {
     app.protectedWarning()
     return
   }
-  const { records } = found
+  const { records, growth } = found
+  const tellNearest = growth && noteNearest(sheet, growth.before)
   app.act(INCLUDE, WORKBOOK, () => {
     takeInRecords(found)
     refilter(sheet, records)
     widenForNumbers(app, sheet, records)
   })
+  tellNearest?.()
 }
 
 /** What a window said last. Who goes on typing in that row or column knows it; further rows are added to it. */

@@ -22,7 +22,7 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toast } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
-import { noLongerMatch } from '../../notices/index.ts'
+import { noLongerMatch, noteNearest } from '../../notices/index.ts'
 import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
@@ -188,8 +188,10 @@ const operations = {
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
       const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
+      const tellNearest = byRows ? noteNearest(sheet, records) : null
       const start = this.act(label, scope, change, again)
       if (start === undefined) return
+      tellNearest?.()
       const astray = others && noLongerMatch(others())
       if (astray) toast(astray, 12_000)
       const moved = reading?.()

@@ -260,6 +260,34 @@ test('sorting tells which references to other sheets did not stay with their rec
   }
 })
 
+test('sorting tells of formulas that take the nearest entry of a list that no longer rises', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [formula: string, order: 1 | -1, isTold: boolean][] = [
+    ['=VLOOKUP(60,$A$2:$B$4,2)', -1, true],
+    ['=VLOOKUP(60,A:B,2,TRUE)', -1, true],
+    ['=INDEX(B2:B4,MATCH(60,A2:A4))', -1, true],
+    ['=LOOKUP(60,A2:A4,B2:B4)', -1, true],
+    ['=VLOOKUP(60,$A$2:$B$4,2)', 1, false],
+    ['=VLOOKUP(50,$A$2:$B$4,2,FALSE)', -1, false],
+    // The last entry, in whatever order they stand, and the nearest one of a list that falls.
+    ['=LOOKUP(9.99E+307,A2:A4,B2:B4)', -1, false],
+    ['=MATCH(60,A2:A4,-1)', -1, false],
+  ]
+  for (const [formula, order, isTold] of cases) {
+    const app = appWithRows('Km|Fee', '0|1', '50|2', '150|3')
+    app.wb.setInput(app.sheet, 0, 5, formula)
+    app.setSelection(rect('A2'))
+    const before = told.mock.callCount()
+    app.sortQuick(order)
+    const texts = told.mock.calls.slice(before).map(({ arguments: args }) => String((args as unknown[])[0]))
+    assert.deepEqual(
+      texts.map(text => text.startsWith('The formula in F1 takes the nearest entry')),
+      isTold ? [true] : [],
+      formula,
+    )
+  }
+})
+
 test('records that read another workbook go on reading the same cells there', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const app = appWithRows('Name|Price', 'Zoe', 'Ann')

@@ -1,0 +1,22 @@
+// Formulas that take the nearest entry of a list, such as the surcharge for a distance, need its entries to rise. When
+// the list is sorted in another way, or gets a record at its end that belongs further up, they find wrong ones.
+import { addr } from '../../../engine/core/index.ts'
+import { sheetPrefix } from '../../../engine/parser/index.ts'
+import { watchNearest } from '../../../engine/review/hints/lookups.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { toast } from '../../widgets/index.ts'
+
+/** Call what this returns once a list with some records was changed: it tells when such formulas are wrong since. */
+export function noteNearest(sheet: Sheet, records: Rect): () => void {
+  const misled = watchNearest(sheet, records)
+  return () => {
+    const cell = misled()
+    if (!cell) return
+    const place = sheetPrefix(cell.sheet === sheet ? undefined : cell.sheet.name) + addr(cell.r, cell.c)
+    toast(
+      `The formula in ${place} takes the nearest entry of this list and finds wrong ones now, because they no longer rise. Sort them from the smallest to the largest, or undo this.`,
+      12_000,
+    )
+  }
+}
