@@ -89,11 +89,22 @@ export const readingsAt = (sheet: Sheet, edge: number, columns: Rect, isLast: bo
 export function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
   let last = -1
   for (const index of [sheet.depCells, sheet.bigDeps]) {
-    index.eachTouching({ r1, c1, r2: r1, c2 }, ({ r2: end, isOneRow }) => {
-      if (!isOneRow && end < r2) last = Math.max(last, end)
+    index.eachTouching({ r1, c1, r2: r1, c2 }, ({ r1: first, r2: end }) => {
+      if (first < r1 && end < r2) last = Math.max(last, end)
     })
   }
   return last < 0 ? null : last + 1
+}
+
+/** The last of some rows where a range of several rows ends; null without any. */
+export function lastRead(sheet: Sheet, rows: Readonly<Rect>): number | null {
+  let last = -1
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching(rows, ({ r2: end, isOneRow }) => {
+      if (!isOneRow && end <= rows.r2) last = Math.max(last, end)
+    })
+  }
+  return last < 0 ? null : last
 }
 
 /** Whether a formula reads a row in some columns together with others. */

@@ -256,9 +256,13 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const [near, beyond] = isBelow ? [rows.r2, rows.r2 + 1] : [rows.r1, rows.r1 - 1]
   // What comes after the new records may have been left out, too.
   const isReadBeyond = beyond >= 0 && beyond < MAX_ROWS && isReadAmongOthers(sheet, beyond, records)
-  const readers = readingsAt(sheet, edge, records, isBelow).filter(range => {
-    const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
-    return !isInside(range, last, next) && !(isReadBeyond && isInside(range, near, beyond))
+  const ending = readingsAt(sheet, edge, records, isBelow)
+  // Where another range goes on from the new records, each reads its part, such as a quarter.
+  const next = ending.length > 0 ? readingsAt(sheet, isBelow ? rows.r1 : rows.r2, records, !isBelow) : []
+  const readers = ending.filter(range => {
+    if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
+    const [last, other] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
+    return !isInside(range, last, other) && !(isReadBeyond && isInside(range, near, beyond))
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
   const groups = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []

@@ -75,6 +75,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Growth begins with the second year.
     [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
+    // The second quarter begins.
+    [['M|Amt||=SUM(B2:B4)', 'a|1||=SUM(B5:B7)', 'b|2', 'c|3', 'd', 'e', 'f'], 'B5', '4', null],
     // Running totals, parts of a list, and the row of the totals itself.
     [
       ['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'],
@@ -550,6 +552,21 @@ test('who takes a record in that belongs further up learns that formulas find wr
     heard().act()
     assert.equal(app.sheet.getCell(0, 3)?.input, '=VLOOKUP(400,$A$2:$B$5,2)')
     assert.equal(heard().said, said)
+  }
+})
+
+test('who pastes a whole list again hears nothing of the totals of its quarters', async t => {
+  const heard = listen(t)
+  const list = ['M|Amt||=SUM(B2:B4)', 'a|1||=SUM(B5:B7)', 'b|2', 'c|3', 'd|4', 'e|5', 'f|6']
+  for (const from of [2, 3, 4]) {
+    for (const isCleared of [false, true]) {
+      const app = appWithRows(...list)
+      app.setSelection(rect(`A${from}:B7`))
+      if (isCleared) app.clearContents()
+      const rows = list.slice(from - 1).map(row => row.split('|').slice(0, 2).join('\t'))
+      await pasteText(app, `A${from}`, rows.join('\n'))
+      assert.equal(heard().said, null, `from row ${from}`)
+    }
   }
 })
 

@@ -1,4 +1,5 @@
 // What people are told of records that a command has written, each thing by the notice that knows it.
+import { lastRead } from '../../../engine/edit/list-readers.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -21,13 +22,14 @@ const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
   from?.sheet === sheet && from.rect.r1 === area.r1
 
 /**
- * The rows of an area below what stands in it so far, or else above it; all of them when that
- * fills it, or nothing stands there.
+ * The rows of an area below what stands in it so far, or else above it; all of them when that fills it. Where a list was
+ * emptied for a new edition, its formulas tell how far it went.
  */
 function addedRows(sheet: Sheet, area: Rect): Rect {
-  const { r1, r2 } = sheet.filled().span(area) ?? area
-  if (r2 < area.r2) return { ...area, r1: r2 + 1 }
-  return r1 > area.r1 ? { ...area, r2: r1 - 1 } : area
+  const span = sheet.filled().span(area)
+  const last = span?.r2 ?? lastRead(sheet, area)
+  if (last !== null && last < area.r2) return { ...area, r1: last + 1 }
+  return span && span.r1 > area.r1 ? { ...area, r2: span.r1 - 1 } : area
 }
 
 /**
