@@ -2,19 +2,20 @@
 // it: a balance, the days since the last payment, the time of the next stop. Once the new row has got its own formulas
 // the row below goes on from it. Without that its amounts would be missing in all that follows. Only inserted rows
 // count: who passes over any other row, or over a column, such as a budget between two years, means it.
-import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { isWholeCol, joined } from '../core/rects.ts'
-import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
+import { shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { tableAt } from '../tables/index.ts'
-import type { Node, Rect, RefNode } from '../types.ts'
+import type { Node, Rect } from '../types.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { goingOnFrom, isAlike, type Known, refsOf, rowRead } from './shared-formulas.ts'
 
 /** A formula that passes over inserted rows right above it. */
 interface Passing extends CellPos {
-  /** How many rows it may pass over. */
-  readonly counts: readonly number[]
+  /** The rows before these from which it may go on so far. */
+  readonly sources: readonly number[]
   /** Whether the row above lacks its formula so far, or something that this or the passing one reads there. */
   readonly isOpen: boolean
 }
@@ -29,41 +30,22 @@ export interface PassingRecord {
 /** Rows that may have been inserted together. */
 const MOST_ROWS = 100
 
-/** The last row that a reference names by its distance on the formula's own sheet; null for all others. */
-const rowRead = ({ sheet, kind, deleted, ar2, r2 }: RefNode): number | null =>
-  sheet !== undefined || (kind !== 'cell' && kind !== 'range') || deleted || ar2 ? null : r2
-
-/** How many rows up to one a formula below it may pass over, of this many at most: none when it reads that one. */
-function distances(tree: Node, line: number, most: number): number[] {
-  const found = new Set<number>()
-  const readsIt = someNode(tree, node => {
-    const read = node.t === 'ref' ? rowRead(node) : null
-    if (read !== null && read < line && line - read <= most) found.add(line - read)
-    return read === line
-  })
-  return readsIt ? [] : [...found]
-}
-
-/** A formula that reads a row by its distance as it reads when it passes over that row and others before it. */
-const passing = (tree: Node, line: number, count: number): Node =>
-  mapRefs(tree, ref => {
-    if (rowRead(ref) === null) return ref
-    const moved = (at: number, isFixed: boolean): number =>
-      !isFixed && at <= line && at > line - count ? at - count : at
-    return { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) }
-  })
-
-/** The formula of a cell as one `by` rows above it would have it; null without any. */
-function seenAbove(sheet: Sheet, r: number, c: number, by: number): Node | null {
+function known(sheet: Sheet, r: number, c: number): Known | null {
   const tree = r < 0 || r >= MAX_ROWS ? null : sheet.getCell(r, c)?.f
-  return tree ? shiftAst(tree, -by, 0) : null
+  return tree ? { r, tree } : null
 }
 
-const isSame = (a: Node | null, b: Node | null): boolean => a !== null && b !== null && isSameDown(a, b, 0)
+const areAlike = (a: Known | null, b: Known | null): boolean => a !== null && b !== null && isAlike(a, b)
 
-/** Whether something stands in all cells of a row that a formula reads by their distance. */
-const readsFilled = (sheet: Sheet, tree: Node, line: number): boolean =>
-  !someNode(tree, node => node.t === 'ref' && rowRead(node) === line && !sheet.getCell(node.r2, node.c2)?.hasInput)
+/** The rows from which a formula may go on past others up to one: none when it reads that one. */
+function sourcesOf(tree: Node, line: number, most: number): number[] {
+  const rows = new Set(refsOf(tree).map(rowRead))
+  return rows.has(line) ? [] : ([...rows].filter(r => r !== null && r < line && line - r <= most) as number[])
+}
+
+/** Whether something stands in all cells of a row that a formula reads, there or in another row. */
+const readsFilled = (sheet: Sheet, tree: Node, row: number, line = row): boolean =>
+  !someNode(tree, node => node.t === 'ref' && rowRead(node) === row && !sheet.getCell(line, node.c2)?.hasInput)
 
 /** Whether the formula of a cell is still to come, or something that it reads in its row. */
 function isOpen(sheet: Sheet, r: number, c: number): boolean {
@@ -71,26 +53,15 @@ function isOpen(sheet: Sheet, r: number, c: number): boolean {
   return !cell?.hasInput || (cell.f !== null && !readsFilled(sheet, cell.f, r))
 }
 
-/**
- * Whether a formula that passes over rows up to one is still to find there what it reads: what a van had on the clock
- * at the end of a trip is typed after what it had at the beginning.
- */
-const awaits = (sheet: Sheet, tree: Node, line: number, counts: readonly number[]): boolean =>
-  someNode(tree, node => {
-    const read = node.t === 'ref' ? rowRead(node) : null
-    return node.t === 'ref' && read !== null && counts.includes(line - read) && !sheet.getCell(line, node.c2)?.hasInput
-  })
+/** What a formula would say if it went on from the row above it. */
+const linked = ({ r, tree }: Known, source: number): Known => ({ r, tree: goingOnFrom(tree, source, r - 1) })
 
 /** Whether a formula reads what its list has it read, except for the rows that came between. */
-function isOfList(sheet: Sheet, { r, c, counts }: Passing): boolean {
-  const own = seenAbove(sheet, r, c, 0)
-  return counts.some(count =>
-    [1, -1 - count].some(by => {
-      const other = seenAbove(sheet, r + by, c, by)
-      return other !== null && isSame(passing(other, r - 1, count), own)
-    }),
-  )
-}
+const isOfList = (sheet: Sheet, { r, c, sources }: Passing): boolean =>
+  sources.some(source => {
+    const usual = linked(known(sheet, r, c)!, source)
+    return [r + 1, source].some(row => areAlike(usual, known(sheet, row, c)))
+  })
 
 /**
  * The records right below some cells that may pass over the last row of these, as long as something is blank there:
@@ -110,9 +81,10 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
     if (c > last + 1) records.push([])
     last = c
     if (!f || tableAt(sheet, r, c)) continue
-    const counts = distances(f, line, most)
-    const isAwaited = isOpen(sheet, line, c) || awaits(sheet, f, line, counts)
-    if (counts.length > 0) records.at(-1)!.push({ r, c, counts, isOpen: isAwaited })
+    const sources = sourcesOf(f, line, most)
+    // What a van had on the clock at the end of a trip is typed after what it had at the beginning.
+    const awaits = (): boolean => sources.some(source => !readsFilled(sheet, f, source, line))
+    if (sources.length > 0) records.at(-1)!.push({ r, c, sources, isOpen: isOpen(sheet, line, c) || awaits() })
   }
   return records
     .filter(record => record.some(one => one.isOpen) && record.every(one => isOfList(sheet, one)))
@@ -123,24 +95,21 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
 export const areasOfPassing = (records: readonly PassingRecord[]): Rect[] =>
   joined(
     records.flatMap(({ formulas, from }) =>
-      formulas.map(({ r, c, counts }) => ({ r1: Math.max(from, r - Math.max(...counts)), c1: c, r2: r, c2: c })),
+      formulas.map(({ r, c, sources }) => ({ r1: Math.max(from, Math.min(...sources) + 1), c1: c, r2: r, c2: c })),
     ),
   )
 
 /**
- * The formula that a list has in a column where one passes over new rows, and over how many; null when it isn't clear.
+ * What a formula that passes over new rows says once it goes on from them, and where it went on from; null when the
+ * rows around it don't say the same. One of them may be a copy of it in the new row, which passes over one, too.
  */
-function usualFor(sheet: Sheet, { r, c, counts }: Passing): { tree: Node; count: number } | null {
-  const likeThat = (by: number): Node | null => seenAbove(sheet, r + by, c, by)
-  const [own, before, below] = [likeThat(0), likeThat(-1), likeThat(1)]
-  // A copy of the record in the new row passes over one, too.
-  const isCopied = isSame(before, own)
-  for (const count of counts) {
-    const above = likeThat(-1 - count)
-    const tree = isCopied ? above : before
-    const isListed = isSame(tree, below) || (!isCopied && isSame(tree, above))
-    if (own && tree && isListed && !isSame(tree, own) && isSame(passing(tree, r - 1, count), own))
-      return { tree, count }
+function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; source: number } | null {
+  const [own, above] = [known(sheet, r, c), known(sheet, r - 1, c)]
+  for (const source of own ? sources : []) {
+    const usual = linked(own!, source)
+    const isNew = areAlike(usual, above)
+    const others = [r + 1, source].filter(row => areAlike(usual, known(sheet, row, c))).length
+    if (isNew ? others > 0 : others > 1 && areAlike(own, above)) return { usual, source }
   }
   return null
 }
@@ -151,21 +120,23 @@ function usualFor(sheet: Sheet, { r, c, counts }: Passing): { tree: Node; count:
  */
 export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): void {
   for (const { formulas, from } of records) {
-    const found = formulas.flatMap(one => {
-      const isCalculated = sheet.getCell(one.r - 1, one.c)?.isFormula === true
-      return isCalculated ? [{ ...one, usual: usualFor(sheet, one) }] : []
-    })
-    if (found.some(({ usual }) => usual === null)) continue
-    for (const { r, c, isOpen, usual } of found) {
-      const { tree, count } = usual!
-      const write = (row: number): void =>
-        void sheet.wb.setFormulaAst(sheet, row, c, shiftAst(tree, row - r, 0), { recalc: false, keepFormat: true })
-      const own = seenAbove(sheet, r, c, 0)
+    const found = formulas
+      .filter(({ r, c }) => sheet.getCell(r - 1, c)?.isFormula)
+      .map(one => ({ ...one, now: usualFor(sheet, one) }))
+    if (found.some(({ now }) => now === null)) continue
+    for (const { r, c, isOpen, now } of found) {
       if (!isOpen) continue
-      for (let row = Math.max(r - count, from); row < r; row++) {
-        if (isSame(seenAbove(sheet, row, c, row - r), own)) write(row)
+      const { usual, source } = now!
+      const write = (row: number): void =>
+        void sheet.wb.setFormulaAst(sheet, row, c, shiftAst(usual.tree, row - r, 0), {
+          recalc: false,
+          keepFormat: true,
+        })
+      const own = known(sheet, r, c)
+      for (const row of numbersFrom(Math.max(source + 1, from), r - 1)) {
+        if (areAlike(own, known(sheet, row, c))) write(row)
       }
-      if (readsFilled(sheet, tree, r - 1)) write(r)
+      if (readsFilled(sheet, usual.tree, r - 1)) write(r)
     }
   }
 }

@@ -59,17 +59,26 @@ const withRows = (tree: Node, rowFor: (r: number) => number, { c1, c2 }: Columns
 export const inRow = (tree: Node, from: number, to: number, columns: Columns): Node =>
   withRows(tree, r => (r === from ? to : r), columns)
 
-/** Whether a reference reads cells of a single row by its distance, on the sheet of its formula. */
-const isOfRow = ({ kind, deleted, sheet, ar1, ar2, r1, r2 }: RefNode, r: number): boolean =>
-  kind !== 'cols' && !deleted && sheet === undefined && !ar1 && !ar2 && r1 === r && r2 === r
+/**
+ * The row that a reference names by its distance, on the sheet of its formula: of a running total, which reads from a
+ * fixed row on, the last one. Null when it names none, or several.
+ */
+export function rowRead({ kind, deleted, sheet, ar1, ar2, r1, r2 }: RefNode): number | null {
+  if (kind === 'cols' || deleted || sheet !== undefined || (ar1 && ar2)) return null
+  const [from, to] = [ar1 ? r2 : r1, ar2 ? r1 : r2]
+  return from === to ? from : null
+}
 
 /** Whether a formula goes on from a row, as a balance does from the one before. */
 export const goesOnFrom = (tree: Node, r: number): boolean =>
-  someNode(tree, node => node.t === 'ref' && isOfRow(node, r))
+  someNode(tree, node => node.t === 'ref' && rowRead(node) === r)
 
 /** A formula that goes on from one row as it does from another. */
 export const goingOnFrom = (tree: Node, from: number, to: number): Node =>
-  mapRefs(tree, ref => (isOfRow(ref, from) ? { ...ref, r1: to, r2: to } : ref))
+  mapRefs(tree, ref => {
+    if (rowRead(ref) !== from) return ref
+    return { ...ref, r1: ref.ar1 ? ref.r1 : to, r2: ref.ar2 ? ref.r2 : to }
+  })
 
 /** Whether a formula in some row reads other records by their distance, or all up to its own or from it on. */
 export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Columns): boolean =>
