@@ -22,6 +22,8 @@ import {
 export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
   /** This many of the new rows, at their beginning, are headings of chapters and get no formulas. */
   headings?: number
+  /** The list is a table: its first and last row are known for sure. */
+  isTable?: boolean
 }
 
 const write = (sheet: Sheet, r: number, c: number, tree: Node): void =>

@@ -11,7 +11,7 @@ import { closeRows } from './blocks/index.ts'
 import { formulaIn, goesOnFrom, goingOnFrom, inRow, isAlike, type ListRows, sharedFormula } from './shared-formulas.ts'
 
 /** The records of a list. */
-type Records = Pick<ListRows, 'first' | 'last' | 'isTable'> & Pick<Rect, 'c1' | 'c2'>
+type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
 
 /** Rows that follow one another in a list of rows, as first and last. */
 function runsOf(rows: readonly number[]): [first: number, last: number][] {
@@ -47,11 +47,11 @@ function without(
   records: Records,
   by: 1 | -1,
 ): Node | null | undefined {
-  const { first, last, isTable } = records
+  const { first, last } = records
   const [r, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
   const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
   if (!tree || !goesOnFrom(tree, near)) return undefined
-  const known = sharedFormula(sheet, { at: r1, count: 0, first, last, isTable }, c)
+  const known = sharedFormula(sheet, { at: r1, count: 0, first, last }, c)
   if (!known || !goesOnFrom(known.tree, known.r - by)) return undefined
   const opening = sheet.getCell(far, c)
   const beginsAlike = opening?.f && isAlike(known, { r: far, tree: opening.f })
@@ -107,6 +107,6 @@ export function readPastInTables(sheet: Sheet, rows: readonly number[]): void {
     const gone = lowerBound(rows, last + 1) - lowerBound(rows, first)
     const losesHeadings = table.header && rows[lowerBound(rows, table.r1)] === table.r1
     if (gone === 0 || gone > last - first || losesHeadings) continue
-    readPast(sheet, rows, { first, last, c1: table.c1, c2: table.c2, isTable: true })
+    readPast(sheet, rows, { first, last, c1: table.c1, c2: table.c2 })
   }
 }

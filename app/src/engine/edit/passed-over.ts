@@ -101,28 +101,27 @@ export const areasOfPassing = (records: readonly PassingRecord[]): Rect[] =>
 
 /**
  * What a formula that passes over new rows says once it goes on from them, and where it went on from; null when the
- * rows around it don't say the same. One of them may be a copy of it in the new row, which passes over one, too.
+ * rows around it don't say the same. The new row may have a copy of it, which passes over one, too, or an entry.
  */
 function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; source: number } | null {
   const [own, above] = [known(sheet, r, c), known(sheet, r - 1, c)]
   for (const source of own ? sources : []) {
     const usual = linked(own!, source)
-    const isNew = areAlike(usual, above)
     const others = [r + 1, source].filter(row => areAlike(usual, known(sheet, row, c))).length
-    if (isNew ? others > 0 : others > 1 && areAlike(own, above)) return { usual, source }
+    const isCopied = areAlike(own, above)
+    if (others > Number(isCopied) && (isCopied || !above || isAlike(usual, above))) return { usual, source }
   }
   return null
 }
 
 /**
- * Has records that pass over the rows before theirs go on from the last one, where that has the formulas now that the
- * list has, and what these read. All formulas of a record do, or none. The caller recalculates.
+ * Has records that pass over the rows before theirs go on from the last one, where that has formulas now as the list
+ * has them, and what these read. All formulas of a record do, or none. The caller recalculates.
  */
 export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): void {
   for (const { formulas, from } of records) {
-    const found = formulas
-      .filter(({ r, c }) => sheet.getCell(r - 1, c)?.isFormula)
-      .map(one => ({ ...one, now: usualFor(sheet, one) }))
+    if (!formulas.some(({ r, c }) => known(sheet, r - 1, c))) continue
+    const found = formulas.map(one => ({ ...one, now: usualFor(sheet, one) }))
     if (found.some(({ now }) => now === null)) continue
     for (const { r, c, isOpen, now } of found) {
       if (!isOpen) continue

@@ -21,7 +21,6 @@ export interface ListRows {
   last: number
   /** They were inserted blank: formulas around them may pass over them so far. */
   isInserted?: boolean
-  isTable?: boolean
 }
 
 // ---- formulas and their rows ----
@@ -101,7 +100,7 @@ export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {
 // ---- columns ----
 
 /** The formulas nearest to some rows: those above them first. */
-function around(sheet: Sheet, { at, count, first, last, isTable }: ListRows, c: number): Known[] {
+function around(sheet: Sheet, { at, count, first, last }: ListRows, c: number): Known[] {
   const behind = at + count
   const isWithin = (r: number): boolean => r >= first && r <= last
   const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
@@ -109,7 +108,7 @@ function around(sheet: Sheet, { at, count, first, last, isTable }: ListRows, c: 
   // so.
   const others = near.map(r => sheet.getCell(r, c)).filter(cell => !cell?.isFormula)
   const isCalculated = others.length <= 1 && !others[0]?.hasInput
-  const further = isTable && isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
+  const further = isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
   return [...near, ...further].flatMap(r => {
     const tree = formulaIn(sheet, r, c)
     return tree ? [{ r, tree }] : []
@@ -127,13 +126,23 @@ function asBefore({ r, tree }: Known, { at, count }: ListRows): Known {
 export const readings = (known: Known, rows: ListRows): Known[] =>
   rows.isInserted ? [asBefore(known, rows), known] : [known]
 
-/** The formula that most records around some rows have in a column, as one of them has it; null without any. */
+/**
+ * The formula that most records around some rows have in a column, as one of them has it; null without any. Two next to
+ * each other must have it: sums of a week, or of every quarter, are none that all records share.
+ */
 export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
-  const near = around(sheet, rows, c).map(known => readings(known, rows))
-  let [shared, most]: [Known | null, number] = [null, Math.max(1, near.length / 2)]
-  for (const known of near.flat()) {
-    const alike = near.filter(own => own.some(other => isAlike(known, other))).length
-    if (alike > most) [shared, most] = [known, alike]
+  const { at, count } = rows
+  const near = around(sheet, rows, c).map(known => ({
+    place: known.r < at ? known.r : known.r - count,
+    read: readings(known, rows),
+  }))
+  let [shared, most]: [Known | null, number] = [null, near.length / 2]
+  for (const known of near.flatMap(({ read }) => read)) {
+    const places = near.filter(({ read }) => read.some(other => isAlike(known, other))).map(({ place }) => place)
+    if (places.length > most && places.some(place => places.includes(place + 1))) {
+      shared = known
+      most = places.length
+    }
   }
   return shared
 }

@@ -10,7 +10,7 @@ import { calculatedIn, formulaIn, isAlike, type Known, type ListRows, sharedForm
 /** All records of a table, asked for what they share. */
 function allOf(table: Table): ListRows {
   const [first, last] = [dataR1(table), dataR2(table)]
-  return { at: last + 1, count: 0, first, last, isTable: true }
+  return { at: last + 1, count: 0, first, last }
 }
 
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */

@@ -87,7 +87,7 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   if (isAll) forgetRecord(sheet, { r1: first, c1, r2: first, c2 })
   if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
-  const records = { first: dataR1(table), last: dataR2(table), c1, c2, isTable: true }
+  const records = { first: dataR1(table), last: dataR2(table), c1, c2 }
   if (tornBelow(sheet, table)) takeOut(sheet, gone, r2, records)
   else {
     readPast(sheet, [...numbersFrom(gone.r1, gone.r2)], records)

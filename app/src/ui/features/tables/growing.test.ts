@@ -571,6 +571,15 @@ test('a balance without a table goes on from an inserted row once that has its f
   }
 })
 
+test('all formulas below an inserted row go on from it, also where that has an entry', () => {
+  const months = [3, 4, 5, 6, 7].map(r => `=C${r - 1}/100|9|=C${r - 1}+A${r}-B${r}`)
+  const app = appWithRows('Interest|Paid|Rest', '||500', ...months)
+  app.selectCell(4, 0)
+  app.insertRows()
+  for (const [c, text] of ['0', '100', '=C4+A5-B5'].entries()) app.commitEdit({ uid: app.sheet.uid, r: 4, c }, text)
+  assert.deepEqual(inputsOf(app, 'A5:C6'), ['0|100|=C4+A5-B5', '=C5/100|9|=C5+A6-B6'])
+})
+
 test('whoever passes over a row or a column on purpose goes on doing so', async () => {
   const commit = (app: App, at: string, text: string) =>
     app.commitEdit({ uid: app.sheet.uid, r: rect(at).r1, c: rect(at).c1 }, text)
@@ -634,6 +643,20 @@ test('whoever passes over a row or a column on purpose goes on doing so', async 
     const app = appWithRows(...rows)
     await change(app)
     assert.deepEqual(inputsOf(app, area), expected, name)
+  }
+})
+
+test('a column that only some records calculate leaves new ones blank', () => {
+  const weeks = [4, 7, 10].flatMap(r => [`|1|`, `|2|`, `|3|=SUM(B${r - 2}:B${r})`])
+  const kinds = numbersFrom(2, 9).map(r => `|1|=B${r}${r % 2 === 0 ? '' : '*60'}`)
+  for (const rows of [weeks, kinds]) {
+    for (const r of [4, 5, 6]) {
+      const app = appWithRows('Day|Hours|Sum', ...rows)
+      app.doCreateTable({ r1: 0, c1: 0, r2: rows.length, c2: 2 }, true, null)
+      app.selectCell(r, 0)
+      app.insertRows()
+      assert.equal(app.sheet.getCell(r, 2)?.isFormula ?? false, false, `${rows[2]} ${r}`)
+    }
   }
 })
 
