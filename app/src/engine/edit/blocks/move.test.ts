@@ -355,22 +355,49 @@ test('wherever an amount of a cash book goes in it, each record calculates from 
   }
 })
 
-test('two entries that change places over a free cell are read by the formulas of their new records', () => {
-  const list = { A1: 'Item', B1: 'Net', C1: 'Gross' }
-  const rows = [2, 3, 4, 5, 6].map(r => ({ [`A${r}`]: `i${r}`, [`B${r}`]: `${r}`, [`C${r}`]: `=B${r}*10` }))
-  const { sheet, other } = bookWith(Object.assign(list, ...rows))
+test('entries that change places over a free cell, or are put aside, are read by the formulas of their new records', () => {
+  const rows = [2, 3, 4, 5, 6, 7, 8, 9]
+  const formulas = rows.flatMap(r => [
+    [`C${r}`, `=B${r}*10`],
+    [`D${r}`, r === 2 ? '=B2' : `=D${r - 1}+B${r}`],
+  ])
+  const { sheet, other } = bookWith({
+    ...{ A1: 'Item', B1: 'Net', C1: 'Gross', D1: 'Balance' },
+    ...Object.fromEntries([...formulas, ...rows.map(r => [`B${r}`, `${r}`])]),
+  })
+  const check = (what: string): void => {
+    const now = formulas.map(([address]) => [address, inputAt(sheet, address!)])
+    assert.deepEqual(now, formulas, what)
+  }
   for (const [free, place] of [
     [sheet, 'F1'],
-    [sheet, 'B9'],
+    [sheet, 'B11'],
     [sheet, 'F3'],
+    [sheet, 'E2'],
     [other, 'A1'],
   ] as const) {
-    move(sheet, 'B3', free, place)
-    move(sheet, 'B5', sheet, 'B3')
-    move(free, place, sheet, 'B5')
-    const [upper, lower] = [valueAt(sheet, 'B3'), valueAt(sheet, 'B5')]
-    assert.deepEqual([valueAt(sheet, 'C3'), valueAt(sheet, 'C5')], [Number(upper) * 10, Number(lower) * 10], place)
-    assert.deepEqual([inputAt(sheet, 'C3'), inputAt(sheet, 'C5')], ['=B3*10', '=B5*10'], place)
+    for (const [one, two] of [
+      ['B3', 'B7'],
+      ['B2', 'B6'],
+      ['B9', 'B2'],
+    ] as const) {
+      move(sheet, one, free, place)
+      move(sheet, two, sheet, one)
+      move(free, place, sheet, two)
+      check(`${one} and ${two} over ${place}`)
+    }
+  }
+  for (const [area, aside] of [
+    ['B2', 'F2'],
+    ['B3', 'E3'],
+    ['B1:B4', 'F1:F4'],
+    ['B1:B4', 'F11:F14'],
+  ] as const) {
+    for (const there of [sheet, other]) {
+      move(sheet, area, there, aside.split(':')[0]!)
+      move(there, aside, sheet, area.split(':')[0]!)
+      check(`${area} put aside at ${aside}`)
+    }
   }
 })
 

@@ -4,9 +4,9 @@
 // months that calculate alike. Everything else follows.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
-import { inOrder, isSameDown, shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Node, Rect } from '../../types.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
@@ -52,10 +52,12 @@ const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =
 
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
 function asRow({ sheet, r, c, f }: Cell, { cells, isRowFixed }: Moved, movement: BlockMove): Calculated | null {
-  const { sheet: from, dr, dc } = movement
+  const { sheet: from, block, dr, dc } = movement
   // A rate that all records use is none of their entries.
   if (isRowFixed) return null
-  const known = sharedFormula(sheet, { at: r, count: 1, first: 0, last: MAX_ROWS - 1 }, c)
+  // Of entries that were put aside and come back, the other records say what is read.
+  const { r1, r2 } = dr === 0 && r >= block.r1 && r <= block.r2 ? block : { r1: r, r2: r }
+  const known = sharedFormula(sheet, { at: r1, count: r2 - r1 + 1, first: 0, last: MAX_ROWS - 1 }, c)
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)
@@ -63,14 +65,23 @@ function asRow({ sheet, r, c, f }: Cell, { cells, isRowFixed }: Moved, movement:
   const begins = (row: number): boolean => refersTo(like(row + 1), sheet, sheet, { r1: row, c1: c, r2: row, c2: c })
   const isEntry = (area: Rect): boolean => {
     const tree = sheet.getCell(area.r1, c)?.f
-    if (!tree) return false
-    const isAlike = shapeOf(tree) === shape
-    return (isAlike || begins(area.r1)) && refersTo(isAlike ? like(area.r1) : tree, sheet, sheet, area)
+    const isRecord = tree && (shapeOf(tree) === shape || begins(area.r1))
+    return isRecord === true && refersTo(like(area.r1), sheet, sheet, area)
   }
-  // While two entries change places over a free cell, a formula reads that one.
-  const readsFree = (): boolean => shapeOf(f!) === shape && (from !== sheet || !cells.some(isEntry))
-  const own =
-    isSameDown(f!, like(r), 0) || (begins(r) && cells.every(({ r1 }) => r1 === r)) ? f! : readsFree() ? like(r) : null
+  /** A formula that reads a free cell while an entry is put aside, or two change places, as it reads its own record. */
+  const withOwnEntry = (): Node | null => {
+    if (shapeOf(f!) === shape) return like(r)
+    const missing: RefNode[] = []
+    someNode(like(r), node => {
+      if (node.t === 'ref' && node.r1 === r && !refersTo(f!, sheet, sheet, inOrder(node))) missing.push(node)
+      return false
+    })
+    if (!begins(r) || cells.length !== 1 || missing.length !== 1) return null
+    return mapRefs(f!, ref => (sheetOf(ref, sheet) === from && sameRect(inOrder(ref), cells[0]!) ? missing[0]! : ref))
+  }
+  const isUsual = isSameDown(f!, like(r), 0) || (begins(r) && cells.every(({ r1 }) => r1 === r))
+  const areFree = from !== sheet || !cells.some(isEntry)
+  const own = areFree ? withOwnEntry() : isUsual ? f! : null
   return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc))) }
 }
 
