@@ -53,6 +53,8 @@ export interface Carried {
    * What the cells with formulas showed when they were copied. Elsewhere, numbers of rows or random ones come out new.
    */
   readonly shown?: readonly ShownResult[]
+  /** The file of their workbook: links name others from its folder. */
+  readonly filePath?: string
 }
 type ShownResult = readonly [key: number, value: string | number | boolean]
 interface LostFormula {
@@ -412,7 +414,7 @@ export function* unpack(text: string): Generator<number, Carried | null> {
   const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
   const { sheets } = yield* deserializing(data)
   const [sheet] = sheets as [Sheet]
-  const { range, areRows, areCols, isCut, valued, leftOut, lost, shown } = carried
+  const { range, areRows, areCols, isCut, valued, leftOut, lost, shown, filePath } = carried
   return {
     sheet,
     range: isRect(range) ? { r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 } : null,
@@ -423,5 +425,6 @@ export function* unpack(text: string): Generator<number, Carried | null> {
     leftOut: count(leftOut),
     lost: lostIn(lost),
     shown: shownIn(shown),
+    ...(typeof filePath === 'string' && { filePath }),
   }
 }

@@ -776,6 +776,23 @@ test('what was copied from a workbook goes into the next one in the same window'
   assert.equal(inputs(app, 'A3:B3'), '2.345 =A3*2')
 })
 
+test('links of copied cells open the same files from a workbook in another folder', async () => {
+  for (const [path, link] of [
+    ['/d/Other.quinta', 'plan.pdf'],
+    ['/e/Other.quinta', '/d/plan.pdf'],
+    [null, '/d/plan.pdf'],
+  ] as const) {
+    const { app } = windowWith({ A1: 'Plan' })
+    app.filePath = '/d/Book.quinta'
+    app.sheet.links.set(0, 'plan.pdf')
+    app.setSelection(rect('A1'))
+    await app.copy()
+    await app.loadWorkbook(new Workbook(), path)
+    await app.paste()
+    assert.deepEqual([app.sheet.getValue(0, 0), app.sheet.links.get(0)], ['Plan', link])
+  }
+})
+
 test('without its folded rows, a sheet has the right values in another workbook', async () => {
   const { app } = windowWith({
     A1: '=Unit',

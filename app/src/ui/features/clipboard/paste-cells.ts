@@ -34,6 +34,7 @@ import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
+import { keepLinks } from '../files/moved-links.ts'
 import type { ClipRecord } from './copied-cells.ts'
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
@@ -206,6 +207,7 @@ const CUT_STAYS = 'The cut cells were copied: they also stay in the window that 
 /** Pastes what was copied in another window of the program. */
 export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options: PasteOptions): Promise<void> {
   const { sheet, range, areRows, areCols, isCut, leftOut } = carried
+  keepLinks(sheet.wb, carried.filePath ?? null, app.filePath)
   if (!range) {
     if (mode === 'all') app.pasteCarriedDrawings(sheet)
     return

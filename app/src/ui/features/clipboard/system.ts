@@ -50,10 +50,10 @@ const nothingMore = (mark: string): string => `${mark} `
 const newMark = (): string => crypto.randomUUID().replaceAll('-', '')
 
 /** What other windows read of a copy, behind its mark. */
-async function packed(mark: string, carried: Carried): Promise<string> {
+async function packed({ filePath }: App, mark: string, carried: Carried): Promise<string> {
   const pieces: string[] = []
   let since = performance.now()
-  for (const piece of carriedText(carried)) {
+  for (const piece of carriedText({ ...carried, ...(filePath !== null && { filePath }) })) {
     pieces.push(piece)
     if (performance.now() - since < 25) continue
     await pause()
@@ -129,7 +129,7 @@ const operations = {
           ? copiedText(this, sheet, range, picked)
           : copiedText(this, carried.sheet, carried.range!)
         this.copyText = content.text
-        this.clipWritten = packed(mark, carried).then(own => this.api.clipWrite({ ...content, own }))
+        this.clipWritten = packed(this, mark, carried).then(own => this.api.clipWrite({ ...content, own }))
         this.clipComplete = this.clipWritten
       }
       await this.clipWritten
@@ -140,7 +140,7 @@ const operations = {
     const mark = newMark()
     Object.assign(this, { copyMark: mark, copyText: '' })
     const write = async (): Promise<void> => {
-      const own = carried ? await packed(mark, carried) : nothingMore(mark)
+      const own = carried ? await packed(this, mark, carried) : nothingMore(mark)
       const isThere = picture !== null && (await this.api.clipWriteImage?.(picture, own).catch(() => false))
       if (!isThere) await this.api.clipWrite({ own }).catch(() => {})
     }
@@ -219,7 +219,7 @@ async function writeForms(app: App, mark: string, departure: Departure): Promise
   const carried = await inSlices(departure.pack(), () => undefined)
   if (!isLast()) return
   const content = await inSlices(copying(app, carried.sheet, carried.range!), () => undefined)
-  const own = await packed(mark, carried)
+  const own = await packed(app, mark, carried)
   if (!isLast()) return
   app.copyText = content.text
   await app.api.clipWrite({ ...content, own, completes: mark })

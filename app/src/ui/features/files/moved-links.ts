@@ -26,19 +26,25 @@ function changeLinks({ props, sheets }: Workbook, change: Change): void {
   }
 }
 
+/** Targets that have their whole paths only because their workbook has no place yet. */
+const withoutPlace = new WeakMap<Workbook, ReadonlySet<string>>()
+
 /**
  * Has the links of a document lead to the same files from another place; null stands for none. Returns what takes this
  * back when the document stays where it is.
  */
 export function keepLinks(wb: Workbook, from: string | null, to: string | null): () => void {
-  if (from === null || (to !== null && folderOf(from) === folderOf(to))) return () => {}
+  const waiting = from === null ? withoutPlace.get(wb) : undefined
+  const stays = from === null ? to === null || !waiting : to !== null && folderOf(from) === folderOf(to)
+  if (stays) return () => {}
   const before = new Map<string, string>()
   changeLinks(wb, target => {
-    if (NO_FILE.test(target)) return target
+    if (NO_FILE.test(target) || (waiting && !waiting.has(target))) return target
     const now = pathFrom(to, placeFrom(from, target))
     before.set(now, target)
     return now
   })
+  if (to === null) withoutPlace.set(wb, new Set(before.keys()))
   return () => changeLinks(wb, target => before.get(target) ?? target)
 }
 
