@@ -2,6 +2,7 @@
 // they get what its records share.
 import { WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { growReaders } from '../workbook/growing.ts'
@@ -70,7 +71,10 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   let headings = 0
   while (opensGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
   const list = headings === 0 ? listAt(sheet, r1, c1) : null
-  const isAbove = list !== null && list.r1 + Number(list.hasHeader) === r1
+  const isFirst = list !== null && list.r1 + Number(list.hasHeader) === r1
+  // Below a blank row the list goes on.
+  const isAbove =
+    isFirst && !cellsIn(sheet, { r1: Math.max(0, r1 - 3), c1, r2: r1 - 1, c2 }).some(cell => cell.isFormula)
   return {
     ...newRows(records),
     ...{ c1, c2 },

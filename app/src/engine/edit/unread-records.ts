@@ -68,7 +68,7 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
   if (r1 !== null) return beside(sheet, { ...cells, r1 }, true)
-  return withoutFormulas(sheet, { ...cells }) ?? insertedWithoutFormulas(sheet, cells)
+  return withoutFormulas(sheet, { ...cells }) ?? someWithoutFormulas(sheet, cells)
 }
 
 /** Records above a new one that are looked at: a month of days, and some more. */
@@ -318,13 +318,29 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   return null
 }
 
-/** The same for rows that were inserted into a list before all of it was written anew. */
-function insertedWithoutFormulas(sheet: Sheet, { r1, r2, ...columns }: Readonly<Rect>): LeftOut | null {
-  const { runs } = sheet.insertedRows
-  for (let i = 0; i < runs.length; i += 2) {
-    const rows = { ...columns, r1: Math.max(r1, runs[i]!), r2: Math.min(r2, runs[i + 1]! - 1) }
-    const found = rows.r1 > rows.r2 ? null : withoutFormulas(sheet, rows)
+/** Groups of rows without any formula that are looked at. */
+const MOST_GROUPS = 20
+
+/**
+ * The same for some of many records that were written at once: those beside which nothing stands, because their rows
+ * were inserted before a longer edition came, or emptied.
+ */
+function someWithoutFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): LeftOut | null {
+  const region = r1 === r2 ? null : currentRegion(sheet, r1, c1)
+  if (!region) return null
+  const beside = [
+    { r1, c1: region.c1, r2, c2: c1 - 1 },
+    { r1, c1: c2 + 1, r2, c2: region.c2 },
+  ]
+  const filled = new Set(beside.flatMap(part => sheet.filled().within(part)).flatMap(({ rows }) => rows))
+  let groups = 0
+  for (let r = r1; r <= r2 && filled.size > 0 && groups < MOST_GROUPS; r++) {
+    if (filled.has(r)) continue
+    const first = r
+    while (r < r2 && !filled.has(r + 1)) r++
+    const found = withoutFormulas(sheet, { r1: first, c1, r2: r, c2 })
     if (found) return found
+    groups++
   }
   return null
 }

@@ -587,6 +587,28 @@ test('rows that were inserted before a longer edition was pasted over the whole 
   }
 })
 
+test('of several places without formulas people hear one after the other', async t => {
+  const heard = listen(t)
+  const records = Array.from({ length: 14 }, (_, i) => `${i}${[3, 4, 5, 9].includes(i) ? '' : `|=A${i + 2}*2`}`)
+  const app = appWithRows('Km|Price', ...records, '|=SUM(B2:B15)')
+  await pasteText(app, 'A2', records.map((_, i) => i).join('\n'))
+  for (const rows of ['rows 5 to 7', 'row 11']) {
+    const { said, act } = heard()
+    assert.equal(said, `The formulas of this list are missing in ${rows}.`)
+    act()
+  }
+  assert.equal(heard().said, null)
+  assert.equal(app.sheet.getValue(15, 1), 182)
+})
+
+test('a record right below a blank row of its list gets the formulas of the others', t => {
+  const heard = listen(t)
+  const app = appWithRows('Km|Price', '5|=A2*2', '3|=A3*2', '', '', '2|=A6*2')
+  type(app, 'A5', '7')
+  heard().act()
+  assert.equal(app.sheet.getCell(4, 1)?.input, '=A5*2')
+})
+
 test('who types the formulas of new records hears nothing of them; who leaves them out does', t => {
   const heard = listen(t)
   const app = appWithRows('No|In|Out|Left', '1|5|2|=B2-C2', '2|6|1|=B3-C3')

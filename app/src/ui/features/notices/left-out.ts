@@ -142,14 +142,17 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   }, GOING_ON)
 }
 
-/** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
-export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
+/**
+ * Says which records among some cells that were just written a list leaves out, and offers to take them in. `written`
+ * are all cells that were written with them: who has taken some records in hears of the next ones there.
+ */
+export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells): void {
   const { uid } = sheet
   const before = toldLast.get(app.wb)
   // Of another list the same words are news.
   const isSameList = before?.uid === uid && before.rows.c1 <= cells.c2 && before.rows.c2 >= cells.c1
   const last = isSameList ? before : undefined
-  const found = findLeftOut(sheet, cells, last)
+  const found = findLeftOut(sheet, cells, last) ?? (written === cells ? null : leftOut(sheet, written))
   const text = found ? textOf(found) : unsummedIn(sheet, cells)
   if (!text) return
   const rows = found?.records ?? cells
@@ -165,7 +168,11 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     if (sheet.protection) return notices.show(text, 8000)
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === found.end ? 'Include it' : 'Include them'
     const missed = { ...cells, r1: rows.r1, r2: found.end ?? rows.r2 }
-    const run = (): void => app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
+    const run = (): void => {
+      app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
+      const now = app.wb.sheetByUid(uid)
+      if (now && written.r1 < written.r2 && leftOut(now, written)) tellLeftOut(app, now, written)
+    }
     return notices.show(text, SHOWN, { label, run })
   }
   const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : unsummedIn(now, place)) !== null

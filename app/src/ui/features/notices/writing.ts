@@ -48,7 +48,7 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
     tellValues()
     if (isFill) tellFilled(app, sheet, area)
     if (isTaken) return
-    tellLeftOut(app, sheet, added)
+    tellLeftOut(app, sheet, added, area)
     tellTotals()
     if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, area, from.sheet)
   }
