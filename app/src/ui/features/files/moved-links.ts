@@ -52,15 +52,17 @@ export function keepLinks(wb: Workbook, from: string | null, to: string | null):
  * Notes which files of queries lie below the folder that a document is written to. They are found there again when all
  * of it was copied to another computer, where their whole paths lead nowhere.
  */
-export function noteFilesBeside(wb: Workbook, from: string | null, to: string): void {
+export function noteFilesBeside({ queries }: Workbook, from: string | null, to: string): void {
   const isMoved = from !== null && folderOf(from) !== folderOf(to)
-  wb.queries = wb.queries.map(query => {
+  // The records stay: queries may be refreshed meanwhile.
+  for (const query of queries) {
     const { source } = query
-    if (!('path' in source)) return query
+    if (!('path' in source)) continue
     const beside = pathFrom(to, source.path)
-    if (beside !== source.path) return beside === source.beside ? query : { ...query, source: { ...source, beside } }
-    if (!isMoved || source.beside === undefined) return query
-    const { beside: _, ...left } = source
-    return { ...query, source: left }
-  })
+    if (beside !== source.path) query.source = { ...source, beside }
+    else if (isMoved) {
+      const { beside: _, ...left } = source
+      query.source = left
+    }
+  }
 }
