@@ -10,6 +10,7 @@ import {
   joinsValue,
   keptFormula,
   mapAst,
+  mapSrefs,
   parse,
   parseSaved,
   print,
@@ -31,6 +32,8 @@ export interface NameLookup {
   /** Whether the workbook has a sheet or table; without the question everything is there. */
   hasSheet?(name: string): boolean
   hasTable?(name: string): boolean
+  /** What stands for a reference to a table where files can't have one. */
+  cellsOf?(sref: SrefNode): Node
 }
 const NO_NAMES: NameLookup = { isDefined: () => false, isArea: () => false }
 
@@ -260,12 +263,15 @@ function completed(call: Call): readonly Node[] {
 
 const GONE: Node = { t: 'err', v: '#REF!' }
 
-/** Whether a node names a sheet or table that the workbook lacks. Programs take such a formula for damage. */
+/**
+ * Whether a node names a sheet or table that the workbook lacks, or means a table where none is. Programs take such a
+ * formula for damage.
+ */
 function isGone(node: Node, { hasSheet, hasTable }: NameLookup): boolean {
   if (node.t === 'ref' || node.t === 'name') {
     return node.sheet !== undefined && !isElsewhere(node.sheet) && hasSheet?.(node.sheet) === false
   }
-  return node.t === 'sref' && node.table !== undefined && hasTable?.(node.table) === false
+  return node.t === 'sref' && hasTable !== undefined && (node.table === undefined || !hasTable(node.table))
 }
 
 /** Prints a tree for the file; "@" becomes a call. */
@@ -469,6 +475,7 @@ export function ruleFormula(value: unknown, names?: NameLookup): string {
   let own: string
   try {
     tree = parse(`=${text}`)
+    if (names?.cellsOf) tree = mapSrefs(tree, names.cellsOf)
     own = toExcelFormula(tree, names)
   } catch {
     return text

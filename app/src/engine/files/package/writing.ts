@@ -1,6 +1,6 @@
 // What the writers of one package share: the parts made so far, the tables that all of them refer to,
 // the numbers of parts, and those that are carried on from the file that was opened.
-import type { Table } from '../../types.ts'
+import type { Rect, Table } from '../../types.ts'
 import type { Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -12,6 +12,7 @@ import { goesBack, sheetsToWrite } from './model/kept.ts'
 import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
+import { tableCells } from './sheet/table-cells.ts'
 import { StringPool } from './strings.ts'
 import { standingStyles } from './styles/keep.ts'
 import { StylePools } from './styles/pools.ts'
@@ -123,9 +124,13 @@ export class PackageWriting {
       },
     }
   }
-  /** The same for formulas of rules, in which readers add no "@". */
-  ruleNamesFor(sheet: Sheet): NameLookup {
-    return { ...this.namesFor(sheet), isArea: () => false }
+  /** The same for the formulas of a rule over some cells, written for a row. Readers add no "@" in them. */
+  ruleNamesFor(sheet: Sheet, ranges: readonly Rect[], row: number): NameLookup {
+    return {
+      ...this.namesFor(sheet),
+      isArea: () => false,
+      cellsOf: sref => tableCells(sref, sheet, ranges, row),
+    }
   }
   /** Whether a pivot table of that name is written as one. */
   hasPivot(name: string): boolean {

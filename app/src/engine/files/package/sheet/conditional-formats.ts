@@ -328,7 +328,6 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
   let main = ''
   let extension = ''
   let priority = 1
-  const names = out.ruleNamesFor(sheet)
   const write = (own: ConditionalFormat): void => {
     const corner = cornerOf(own.ranges)
     const rule = writtenFor(own, firstCell(own.ranges), corner)
@@ -338,6 +337,7 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
       main += tag('conditionalFormatting', { sqref }, own)
     }
     const first = addr(corner.r, corner.c)
+    const names = out.ruleNamesFor(sheet, own.ranges, corner.r)
     const formatting = highlight(rule, first, names)
     const id = guidOf(index, priority)
     const kept = own.kept?.said === saidOf(own) ? own.kept : undefined

@@ -458,6 +458,27 @@ test('what other programs would take for damage is not written, and the person i
   assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })
 
+test('rules that name parts of tables read the same cells in files, which have no such names there', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  const other = wb.addSheet('Other')
+  for (const [i, name] of ['Town', 'Total'].entries()) wb.setInput(sheet!, 1, i + 1, name)
+  wb.addTable(sheet!, { r1: 1, c1: 1, r2: 4, c2: 2 }, { name: 'Sales' })
+  const rows = { r1: 2, c1: 1, r2: 4, c2: 2 }
+  sheet!.condFormats = [
+    { type: 'formula', formula: '=[@Total]>MAX(Sales[Total])/2', ranges: [rows] },
+    { type: 'formula', formula: '=[@Gone]>1', ranges: [{ ...rows, r1: 3 }] },
+  ]
+  sheet!.validations = [{ range: rows, type: 'custom', formula: '=[@Total]>1' }]
+  other.validations = [{ range: { r1: 0, c1: 0, r2: 9, c2: 0 }, type: 'list', source: '=Sales[Town]' }]
+  const parts = await savedParts(wb)
+  const formulas = [1, 2].flatMap(n =>
+    Array.from(parts.get(`xl/worksheets/sheet${n}.xml`)!.matchAll(/<formula1?>([^<]*)/g), ([, text]) => text),
+  )
+  const own = ['$C3&gt;MAX($C$3:$C$5)/2', '#REF!&gt;1', '$C3&gt;1', 'Sheet1!$B$3:$B$5']
+  assert.deepEqual(formulas, own)
+})
+
 test('damaged parts beside the cells keep no file from opening', async () => {
   const sheet = await read(
     '<sheetData><row><c><v>5</v></c></row></sheetData><mergeCells><mergeCell ref="C1:D1"/></mergeCells>',

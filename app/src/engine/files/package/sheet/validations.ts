@@ -87,7 +87,7 @@ function ruleXml(rule: Validation, areas: readonly Rect[], writing: SheetWriting
 
 function fittingXml(rule: Validation, areas: readonly Rect[], { out, sheet }: SheetWriting): string {
   const { type, op = 'between' } = rule
-  const own = formulasOf(rule, out.ruleNamesFor(sheet))
+  const own = formulasOf(rule, out.ruleNamesFor(sheet, [rule.range], areas.length > 0 ? cornerOf(areas).r : 0))
   const texts = out.from1904 && type === 'date' ? own.map(limit => dayFrom1904(limit, -SINCE_1904)) : own
   if (type === 'list' && texts[0]!.startsWith('"') && texts[0]!.length - 2 > LONGEST.list) {
     out.options.onLoss?.(NO_LIST)
