@@ -25,12 +25,14 @@ if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
   }
   console.log('Installing the packages that Quintabel needs ...')
   const installed = spawnSync('npm', ['ci'], inRoot)
-  if (installed.status !== 0 && lacksLibrary()) {
+  if (installed.status !== 0) {
     console.error(
-      'Quintabel needs the library libatomic.so.1: install it (for example with "sudo apt install libatomic1") and start again.',
+      lacksLibrary()
+        ? 'Quintabel needs the library libatomic.so.1: install it (for example with "sudo apt install libatomic1") and start again.'
+        : 'The packages were not installed: npm says above why. Only the set-up needs the Internet.',
     )
+    process.exit(installed.status ?? 1)
   }
-  if (installed.status !== 0) process.exit(installed.status ?? 1)
   writeFileSync(stamp, lock)
 }
 

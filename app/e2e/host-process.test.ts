@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -34,7 +34,7 @@ function program() {
     await until('the program listens', () => existsSync(address))
     return child
   }
-  return { data, profile, start, startFirst }
+  return { data, profile, start, startWith, startFirst }
 }
 const onUnix = { timeout: 120_000, skip: process.platform === 'win32' }
 const ending = (child: ChildProcess) => new Promise<number | null>(resolve => child.once('exit', resolve))
@@ -54,7 +54,7 @@ function browserRuns(profile: string): boolean {
 test('a later start hands over and ends; after a crash the next start takes its place', {
   timeout: 300_000,
 }, async () => {
-  const { data, profile, start, startFirst } = program()
+  const { data, profile, start, startWith, startFirst } = program()
   const first = await startFirst()
   assert.equal(await ending(start()), 0)
   assert.equal(first.exitCode, null)
@@ -63,8 +63,14 @@ test('a later start hands over and ends; after a crash the next start takes its 
   writeFileSync(join(data, "Ann's list.csv"), '1')
   assert.equal(await ending(start('gone.csv', "Ann's list.csv")), 0)
   const settings = join(data, 'settings.json')
-  const path = JSON.stringify(join(data, "Ann's list.csv"))
-  await until('its file is open', () => existsSync(settings) && readFileSync(settings, 'utf8').includes(path))
+  const isOpen = (...path: string[]) =>
+    existsSync(settings) && readFileSync(settings, 'utf8').includes(JSON.stringify(join(data, ...path)))
+  await until('its file is open', () => isOpen("Ann's list.csv"))
+  const elsewhere = join(data, 'Jörg 1')
+  mkdirSync(elsewhere)
+  writeFileSync(join(elsewhere, 'May.csv'), '1')
+  assert.equal(await ending(startWith({ npm_lifecycle_event: 'start', INIT_CWD: elsewhere }, 'May.csv')), 0)
+  await until('the file beside the user is open', () => isOpen('Jörg 1', 'May.csv'))
   assert.equal(browserOf(profile), browser)
 
   first.kill('SIGKILL')

@@ -13,10 +13,16 @@ export type Start = string | null
 
 const WORKBOOK = /\.(quinta|xls[xm]?|xlt[xm]|csv|txt|tsv)$/i
 
+/** The folder that the user's command was typed in: `npm start` runs the program in its own folder. */
+function userFolder(): string {
+  const { npm_lifecycle_event: command, INIT_CWD: folder } = process.env
+  return command === 'start' && folder ? folder : process.cwd()
+}
+
 /** The workbook that a command line names, without the program itself. */
 export async function startOf(args: string[]): Promise<Start> {
   for (const arg of args) {
-    const path = resolve(arg)
+    const path = resolve(userFolder(), arg)
     if (WORKBOOK.test(arg) && (await isThere(path))) return path
   }
   return null
