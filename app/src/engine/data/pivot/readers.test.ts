@@ -128,6 +128,16 @@ test('what is filtered out is blank until it comes back, also when rows came abo
   assert.equal(inputAt(board, 'A1'), '=Report!B7+1')
 })
 
+test('a figure that is summed up otherwise while a filter hides it comes back with it', () => {
+  const { wb, board, layOut, type } = report()
+  type(board, 'A1', '=Report!B5')
+  layOut({ hidden: { Region: ['North'] } })
+  layOut({ vals: [{ f: 'Sales', fn: 'count' }] })
+  layOut({ hidden: {} })
+  wb.recalc()
+  assert.equal(board.getValue(0, 0), 1)
+})
+
 test('lists that a filter makes the same are different ones again without it, also in a file', async () => {
   const { wb, sheet, board, layOut, type } = report()
   const inputs = ['=SUM(Report!B4:B6)', '=SUM(Report!B4:B5)', '=SUM(Report!B5:B6)', '=SUM(Report!B$4:B4)']

@@ -46,6 +46,14 @@ interface Found {
   readonly isSaid: boolean
 }
 
+type Single = Exclude<Means, Range>
+/** Where it is now, if it shows, what it means from now on, and whether its cells say that by themselves. */
+interface Now<M extends Means> {
+  readonly found: Rect | null
+  readonly means: M
+  readonly isSaid: boolean
+}
+
 /** A movement that is told who it is whose references follow. */
 export interface Following extends Movement {
   reader: Reader | null
@@ -172,32 +180,33 @@ export class Relayout implements Following {
     if (!isSaid || isRange(means)) this.reads.add(nameOf(now, !isRange(means)), reading, this.reader, isSaid)
     return now
   }
-  private find(means: Means, rect: Readonly<Rect>): Found {
-    const range = isRange(means) ? this.rangeNow(means, rect) : null
-    const found = range ? range.found : this.placeOf(means as Exclude<Means, Range>)
+  private find(before: Means, rect: Readonly<Rect>): Found {
+    const { found, means, isSaid } = isRange(before) ? this.rangeNow(before, rect) : this.singleNow(before)
     const now = found ?? this.blanks.insteadOf(rect)
     const isGone = !found && !this.isFiltered(means)
-    const reading = { ...now, means: JSON.stringify(range?.means ?? means), ...(isGone && { isGone }) }
-    return { now, reading, isSaid: found !== null && (range?.isSaid ?? true) }
+    const reading = { ...now, means: JSON.stringify(means), ...(isGone && { isGone }) }
+    return { now, reading, isSaid: found !== null && isSaid }
   }
-  private placeOf(means: Exclude<Means, Range>): Rect | null {
+  private singleNow(before: Single): Now<Single> {
+    const means =
+      'value' in before
+        ? { ...before, value: this.valueNow(before.value) }
+        : 'heading' in before
+          ? { ...before, heading: this.valueNow(before.heading) }
+          : before
+    return { found: this.placeOf(means), means, isSaid: true }
+  }
+  private placeOf(means: Single): Rect | null {
     const { rows, cols } = this.now
     if ('rank' in means) {
       const c = cols.find(means.col)
       const r = rows.first + means.rank
       return c === undefined || r > rows.last ? null : at({ r, c })
     }
-    const place = this.now.placeOf(
-      'value' in means
-        ? { ...means, value: this.valueNow(means.value) }
-        : 'heading' in means
-          ? { ...means, heading: this.valueNow(means.heading) }
-          : means,
-    )
+    const place = this.now.placeOf(means)
     return place && at(place)
   }
-  /** Where a range is now, what it means from now on, and whether its cells say that by themselves. */
-  private rangeNow(before: Range, rect: Readonly<Rect>): { found: Rect | null; means: Range; isSaid: boolean } {
+  private rangeNow(before: Range, rect: Readonly<Rect>): Now<Range> {
     const cols = before.cols.map(line => withValue(line, value => this.valueNow(value))) as [Line, Line]
     const [rowParts, allColParts] = this.before.partsOf(before, rect)
     const colParts = allColParts.map(part => ({ ...part, lines: this.withValuesNow(part.lines) }))
