@@ -119,6 +119,8 @@ export interface Pivot extends PivotLayout {
   reads?: PivotReading[]
   /** Rows and columns of earlier layouts, in their order, for `reads` that speak of some of them. */
   lines?: string[][]
+  /** How deep each row of a compact report is, one sign for each: its cells can lose their indents. */
+  levels?: string
   /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */
   missing?: string[]
   /** Date fields whose months or quarters add up several years, since the last layout. */
@@ -324,6 +326,7 @@ export function pivotOf(record: PivotData): Pivot {
     out,
     reads,
     lines,
+    levels,
     known,
     added,
     ...others
@@ -341,6 +344,7 @@ export function pivotOf(record: PivotData): Pivot {
     added: byField(added, texts),
     reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
     lines: Array.isArray(lines) ? lines.map(texts) : undefined,
+    levels: typeof levels === 'string' ? levels : undefined,
   }
   return {
     ...others,

@@ -79,6 +79,9 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   else writeCells(sheet, pivot, result, letters)
   pivot.out = out
   pivot.top = top
+  const levels = levelsOf(result)
+  if (levels) pivot.levels = levels
+  else delete pivot.levels
   pivot.mixedYears = mixedYears(sheet.wb, pivot)
   noteNewItems(sheet.wb, pivot)
   const missing = missingFields(pivot, result)
@@ -90,6 +93,13 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   delete pivot.dress
   readers?.follow(pivot)
   if (before.length > 0) stepAside(sheet, before, shownRects(pivot))
+}
+
+/** How deep the rows of a compact report are; blank where all are items of one field. */
+function levelsOf(result: PivotPlan['result']): string {
+  const cells = 'error' in result ? [] : result.cells
+  const levels = cells.map(({ indent }) => indent?.toString(36) ?? '').join('')
+  return /[^0]/.test(levels) ? levels : ''
 }
 
 /** The fields of a pivot table that a layout doesn't show. */

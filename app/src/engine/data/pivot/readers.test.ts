@@ -237,6 +237,20 @@ test('a new item joins a sum of its neighbours by its name, not by its total', (
   }
 })
 
+test('the sum of some inner items is theirs also in a file, and without the formats of the report', async () => {
+  const { wb, sheet: own, board, layOut, add, type } = report({ rows: ['Region', 'Year'] })
+  add(4, ['East', 2026, 7])
+  layOut()
+  type(board, 'A1', '=SUM(Report!B5:B6)')
+  for (let r = 0; r < 20; r++) wb.setStyleObj(own, r, 0, null)
+  for (const book of [await reopened(wb), Workbook.deserialize(wb.serialize()), wb]) {
+    const [, sheet, board] = book.sheets as [Sheet, Sheet, Sheet]
+    layOutAgain(sheet, {})
+    book.recalc()
+    assert.equal(board.getValue(0, 0), 17)
+  }
+})
+
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
   const { sheet, board, layOut } = report()
   const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })

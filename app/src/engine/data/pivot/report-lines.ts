@@ -217,9 +217,12 @@ export class ReportLines {
   }
 
   private readCompact(): void {
-    const { rows, anchor, out, subtotals } = this.pivot
+    const { rows, anchor, out, subtotals, levels } = this.pivot
     const end = this.grandRow ?? out!.r2 + 1
-    const depthAt = (r: number): number => (r < end ? (this.sheet.getStyle(r, anchor.c).indent ?? 0) : 0)
+    // Reports of files have only their indents.
+    const levelAt = (r: number): number =>
+      levels ? parseInt(levels.charAt(r - this.body), 36) || 0 : (this.sheet.getStyle(r, anchor.c).indent ?? 0)
+    const depthAt = (r: number): number => (r < end ? levelAt(r) : 0)
     let open: Path = []
     for (let r = this.body; r < end; r++) {
       const text = this.text(r, anchor.c)

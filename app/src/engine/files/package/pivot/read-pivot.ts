@@ -380,6 +380,7 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
   const reads: PivotReading[] = []
   const lines: string[][] = []
   let shown: { out: Rect; top: number } | null = null
+  let levels = ''
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
     controls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
     for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
@@ -389,6 +390,7 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
     const area = kid(ext, 'shown')?.attrs
     const out = decodeRange(area?.get('ref') ?? '')
     if (out) shown = { out, top: Number(area?.get('top')) || 0 }
+    levels ||= kid(ext, 'levels')?.attrs.get('rows') ?? ''
     for (const read of kids(kid(ext, 'reads'), 'read')) {
       const rect = decodeRange(read.attrs.get('ref') ?? '')
       const by = kids(read, 'by').flatMap(readers => readersIn(wb, readers))
@@ -405,7 +407,7 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
       if (field && isGroup(by)) groups[field.name] = by
     }
   }
-  return { hidden, controls, groups, shown, reads, lines }
+  return { hidden, controls, groups, shown, levels, reads, lines }
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
@@ -500,6 +502,7 @@ export function readPivotPart(
     top: filters.length > 0 ? filters.length + 1 : 0,
   }
   if (isOwn && own.shown) Object.assign(pivot, own.shown)
+  if (isOwn && own.levels) pivot.levels = own.levels
   if (isOwn && own.reads.length > 0) pivot.reads = own.reads.filter(isReading)
   if (isOwn && own.lines.length > 0) pivot.lines = own.lines
   const { captions, places: captionCells } = captionsOf(table, pivot)

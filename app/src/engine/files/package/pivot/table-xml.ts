@@ -197,12 +197,13 @@ function ownXml(pivot: Pivot, fields: readonly PivotField[], options: TableOptio
   const isOther = out && (out.r1 + top !== area.r1 || out.r2 !== area.r2 || out.c2 !== area.c2)
   const shown = isOther ? tag('own:shown', { ref: encodeRange(out), top }) : ''
   const readings = reads.map(read => readingXml(read, sheetName))
+  const levels = pivot.levels && readings.length > 0 ? tag('own:levels', { rows: pivot.levels }) : ''
   const lines = (pivot.lines ?? []).map(keys =>
     tag('own:lines', {}, keys.map(key => tag('own:line', { key: markedText(key) })).join('')),
   )
   if (groups.length + hidden.length + controls.length + readings.length === 0 && !shown) return ''
   const lists = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
-  const inner = lists + shown + list('own:reads', readings) + list('own:layouts', lines)
+  const inner = lists + shown + levels + list('own:reads', readings) + list('own:layouts', lines)
   return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, inner))
 }
 
