@@ -76,7 +76,7 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   const isAbove =
     isFirst && !cellsIn(sheet, { r1: Math.max(0, r1 - 3), c1, r2: r1 - 1, c2 }).some(cell => cell.isFormula)
   return {
-    ...newRows(records),
+    ...newRows(sheet, records),
     ...{ c1, c2 },
     ...(growth && { first: growth.now.r1, last: growth.now.r2 }),
     ...(isAbove && { first: r1, isInserted: true }),

@@ -291,11 +291,12 @@ function whoLeavesOut(sheet: Sheet, records: Rect, below: number, readers: reado
 }
 
 /** New rows as they are when their list reaches a few rows further at most. */
-export const newRows = ({ r1, r2 }: Rect): ListRows => ({
+export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => ({
   at: r1,
   count: r2 - r1 + 1,
   first: Math.max(0, r1 - 3),
   last: Math.min(MAX_ROWS - 1, r2 + 3),
+  isInserted: insertedRows.has(r1),
 })
 
 /** Records between or beside others that lack formulas which those share. */
@@ -308,7 +309,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   const isRecord = sides.some(r => goesOn(sheet, r, rows.r1, records) && !isTotalRow(sheet, r, records))
   if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
-    const known = missingFormula(sheet, newRows(rows), c)
+    const known = missingFormula(sheet, newRows(sheet, rows), c)
     const read = known ? readInRow(sheet.getCell(known.r, c)!) : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
