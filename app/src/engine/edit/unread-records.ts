@@ -119,8 +119,8 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
     const kind = kindOf(sheet.getValue(rows.r1, c))
     if (kind === null) continue
     const known = kindOf(sheet.getValue(edge, c))
-    // "Tax rate" below the prices says what the number beside it is.
-    if (isBelow && kind === 'string' && known === 'number') return false
+    // "Tax rate" below the prices says what the number beside it is; "absent" behind a name is an entry as others are.
+    if (isBelow && kind === 'string' && known === 'number' && !alike) return false
     filled++
     // Texts above a list may as well be its headings.
     alike ||= (isBelow || kind === 'number') && kind === known

@@ -57,6 +57,13 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
     // Below prices a text says what the number beside it is.
     [['n|1|5|=SUM(C1:C2)', 'm|2|6', '|Tax rate|'], 'C3', '0.2', null],
+    // Behind a name it is an entry.
+    [
+      ['Ann|70|81', 'Bob|65|77', 'Cem|absent|', '|=AVERAGE(B1:B2)|=AVERAGE(C1:C2)'],
+      'C3',
+      '90',
+      "The totals in row 4 don't include row 3.",
+    ],
     // Between the total of a chapter and that of all chapters.
     [
       ['a|1', 'Roof|=SUM(B1:B1)', 'b|2', 'Walls|=SUM(B3:B3)', '', 'All|=B2+B4'],
