@@ -48,6 +48,13 @@ export const showsTimes = (code: string | null | undefined): boolean => {
   return kind === 'clock' || kind === 'time'
 }
 
+/** Whether numbers of a format are minutes and seconds without hours, as those of mm:ss. */
+export const showsMinutes = (code: string | null | undefined): boolean => {
+  if (kindOfFormat(code) !== 'time') return false
+  const letters = compile(code)[0]!.tokens.flatMap(t => (t.k === 'date' || t.k === 'elapsed' ? [t.v[0]] : []))
+  return letters.length === 2 && letters[0] !== 'h' && letters[1] === 's'
+}
+
 /** The smallest of day, month and year that a date format shows: one of months has no day. */
 export function smallestPart(code: string | null | undefined): 'day' | 'month' | 'year' {
   const letters = compile(code).flatMap(({ tokens }) => tokens.flatMap(t => (t.k === 'date' ? [t.v[0]] : [])))

@@ -13,7 +13,15 @@ import {
   wholeYear,
   type XLError,
 } from '../core/index.ts'
-import { formatCategory, isTimeFormat, showsDays, smallestPart, TEXT_FORMAT } from '../format/index.ts'
+import {
+  formatCategory,
+  hoursFormat,
+  isTimeFormat,
+  showsDays,
+  showsMinutes,
+  smallestPart,
+  TEXT_FORMAT,
+} from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -49,11 +57,19 @@ function fractionIn(input: string, numFmt: string | undefined): number | null {
   return denominator && formatCategory(numFmt) === 'Fraction' ? Number(numerator) / Number(denominator) : null
 }
 
-const SHORT_MONTH = /^\s*([A-Za-z]+)[ -](\d\d)\s*$/
+/** Jan-28 or 42:15, which number formats tell apart. */
+const SHORT = /^\s*(?:([A-Za-z]+)[ -](\d\d)|(\d{1,4}):(\d\d(?:\.\d+)?))\s*$/
 
-/** A text as it is meant for cells of a number format: where months show, Jan-28 is January 2028 and not January 28. */
-export function withWholeYear(text: string, numFmt: string | undefined): string {
-  const [, month, year] = (numFmt?.includes('y') && SHORT_MONTH.exec(text)) || []
+/**
+ * A text as it is meant for cells of a number format: where months show, Jan-28 is January 2028 and not January 28, and
+ * where minutes and seconds show, 42:15 is no number of hours.
+ */
+export function asMeant(text: string, numFmt: string | undefined): string {
+  const [, month, year, minutes, seconds] = (numFmt && SHORT.exec(text)) || []
+  if (minutes !== undefined) {
+    const count = Number(minutes)
+    return showsMinutes(numFmt) ? `${Math.floor(count / 60)}:${String(count % 60).padStart(2, '0')}:${seconds}` : text
+  }
   const isMonth = month !== undefined && monthIndex(month) >= 0 && showsDays(numFmt)
   return isMonth && smallestPart(numFmt) === 'month' ? `${month} ${wholeYear(Number(year))}` : text
 }
@@ -173,9 +189,11 @@ function isOtherMoney(fmt: string, own: string): boolean {
   return shown !== undefined && shown !== typed
 }
 
-/** Whether a number of hours was typed where a format shows the time of a day: 38:30 would be 14:30. */
-const isBeyondDay = (fmt: string, own: string): boolean =>
-  fmt.startsWith('[h]') && isTimeFormat(own) && !/\[h/i.test(own)
+/** Whether a format hides hours that were typed: 38:30 would be 14:30 as a time of day, and 1:02:11 be 02:11. */
+function hidesHours(fmt: string, own: string, value: number): boolean {
+  const shown = showsMinutes(own) ? 1 / 24 : isTimeFormat(own) ? 1 : Infinity
+  return value >= shown && isTimeFormat(fmt) && !/\[[hm]+\]/i.test(own)
+}
 
 /** Whether the decimals of what was typed wouldn't show: $7.50 would be $8 below $5, and 3.5% be 4%. */
 const hidesDecimals = (fmt: string, own: string): boolean => fmt !== own && fmt.replace(/\.0+/, '') === own
@@ -184,8 +202,11 @@ const hidesDecimals = (fmt: string, own: string): boolean => fmt !== own && fmt.
 function applyHint(cell: Cell, fmt: string): void {
   const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
   const own = base?.numFmt ?? 'General'
-  if (own === 'General' || isOtherMoney(fmt, own) || isBeyondDay(fmt, own) || hidesDecimals(fmt, own)) {
-    cell.style = base ? mergeStyle(base, { numFmt: fmt }) : hintedStyle(fmt)
+  const isHidden = hidesHours(fmt, own, Number(cell.value))
+  if (own === 'General' || isOtherMoney(fmt, own) || isHidden || hidesDecimals(fmt, own)) {
+    // Among times with seconds 41:00 hours would look like minutes.
+    const numFmt = isHidden && own.includes('s') ? hoursFormat(own) : fmt
+    cell.style = base ? mergeStyle(base, { numFmt }) : hintedStyle(numFmt)
   }
 }
 
@@ -212,7 +233,7 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
     cell.value = fraction
     return
   }
-  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
+  const text = SHORT.test(typed) ? asMeant(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value
