@@ -2,7 +2,7 @@
 // and record that goes by a table's names following along.
 import { isErr, isSameName, MAX_ROWS, numToText } from '../core/index.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
-import { mapSrefs, print } from '../parser/index.ts'
+import { mapSrefs, print, someNode } from '../parser/index.ts'
 import { inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
@@ -47,9 +47,26 @@ export function getTable(wb: Workbook, name: string): TableAt | null {
   return null
 }
 
-/** Gives names for new tables: the base with the first number from 1 that no table or name of the workbook has. */
+/** Tables that formulas name, also those that were deleted with their sheet. */
+function namedTables({ srefCells }: Workbook): string[] {
+  const names = new Set<string>()
+  for (const formula of new Set([...srefCells].map(cell => cell.formula))) {
+    if (!formula) continue
+    someNode(formula.tree, node => {
+      if (node.t === 'sref' && node.table !== undefined) names.add(node.table)
+      return false
+    })
+  }
+  return [...names]
+}
+
+/**
+ * Gives names for new tables: the base with the first number from 1 that no table or name of the workbook has, and that
+ * no formula means another table by.
+ */
 function freeNames(wb: Workbook): (base: string) => string {
-  const taken = new Set(allTables(wb).map(({ t }) => t.name.toLowerCase()))
+  const names = [...allTables(wb).map(({ t }) => t.name), ...namedTables(wb)]
+  const taken = new Set(names.map(name => name.toLowerCase()))
   /** The number after the last one given, by base. */
   const next = new Map<string, number>()
   return base => {

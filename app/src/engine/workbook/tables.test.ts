@@ -53,6 +53,14 @@ test('a new table names its columns and writes the names into the header', () =>
   assert.equal(input(sheet, 'G1'), 'x1')
 })
 
+test('formulas over a table that was deleted with its sheet read no new one', () => {
+  const { wb, sheet, other } = orders()
+  fill(other, { H1: '=SUM(Table1[Qty])', A10: 'Qty', A11: '500' })
+  wb.deleteSheet(sheet)
+  assert.equal(wb.addTable(other, rect('A10', 'A11')).name, 'Table2')
+  assert.equal(value(other, 'H1'), ERR.REF)
+})
+
 test('formulas and records follow new names of tables and columns', () => {
   const { wb, sheet, other, table } = orders()
   const slicer = { id: 's', kind: 'slicer', anchor: { r: 0, c: 0, dx: 0, dy: 0 }, src: { table: 'TABLE1', col: 'Qty' } }

@@ -159,8 +159,9 @@ test('a new row looks like the rows above it', () => {
 })
 
 test('headers that are pasted one column further keep their names', () => {
-  const app = appWithRows('Jan|Feb|Mar', '1|2|3', '|', 'Feb|Mar|Apr', '=SUM(Table1[Jan])')
+  const app = appWithRows('Jan|Feb|Mar', '1|2|3', '|', 'Feb|Mar|Apr')
   tableOf(app, 'A1:C2')
+  type(app, 'A5', '=SUM(Table1[Jan])')
   app.act('Paste', { type: 'cells', sheet: app.sheet, rects: [rect('A1:C1')] }, () => {
     pasteBlock(app.sheet, rect('A4:C4'), app.sheet, 0, 0)
   })
