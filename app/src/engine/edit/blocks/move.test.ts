@@ -360,9 +360,10 @@ test('entries that change places over a free cell, or are put aside, are read by
   const formulas = rows.flatMap(r => [
     [`C${r}`, `=B${r}*10`],
     [`D${r}`, r === 2 ? '=B2' : `=D${r - 1}+B${r}`],
+    ...(r === 2 ? [] : [[`E${r}`, `=B${r}-B${r - 1}`]]),
   ])
   const { sheet, other } = bookWith({
-    ...{ A1: 'Item', B1: 'Net', C1: 'Gross', D1: 'Balance' },
+    ...{ A1: 'Item', B1: 'Net', C1: 'Gross', D1: 'Balance', E1: 'Change' },
     ...Object.fromEntries([...formulas, ...rows.map(r => [`B${r}`, `${r}`])]),
   })
   const check = (what: string): void => {
@@ -370,10 +371,10 @@ test('entries that change places over a free cell, or are put aside, are read by
     assert.deepEqual(now, formulas, what)
   }
   for (const [free, place] of [
-    [sheet, 'F1'],
+    [sheet, 'H1'],
     [sheet, 'B11'],
-    [sheet, 'F3'],
-    [sheet, 'E2'],
+    [sheet, 'H3'],
+    [sheet, 'F2'],
     [other, 'A1'],
   ] as const) {
     for (const [one, two] of [
@@ -388,10 +389,10 @@ test('entries that change places over a free cell, or are put aside, are read by
     }
   }
   for (const [area, aside] of [
-    ['B2', 'F2'],
-    ['B3', 'E3'],
-    ['B1:B4', 'F1:F4'],
-    ['B1:B4', 'F11:F14'],
+    ['B2', 'H2'],
+    ['B3', 'F3'],
+    ['B1:B4', 'H1:H4'],
+    ['B4:B6', 'H11:H13'],
   ] as const) {
     for (const there of [sheet, other]) {
       move(sheet, area, there, aside.split(':')[0]!)

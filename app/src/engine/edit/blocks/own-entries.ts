@@ -51,13 +51,20 @@ const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(inOrder(node), cells))
 
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
-function asRow({ sheet, r, c, f }: Cell, { cells, isRowFixed }: Moved, movement: BlockMove): Calculated | null {
-  const { sheet: from, block, dr, dc } = movement
+function asRow(
+  { sheet, r, c, f }: Cell,
+  { cells, isRowFixed }: Moved,
+  movement: BlockMove,
+  list: Rect,
+): Calculated | null {
+  const { sheet: from, block, target, dr, dc } = movement
   // A rate that all records use is none of their entries.
   if (isRowFixed) return null
-  // Of entries that were put aside and come back, the other records say what is read.
-  const { r1, r2 } = dr === 0 && r >= block.r1 && r <= block.r2 ? block : { r1: r, r2: r }
-  const known = sharedFormula(sheet, { at: r1, count: r2 - r1 + 1, first: 0, last: MAX_ROWS - 1 }, c)
+  // Entries that were put aside and come back are read there for now: what is read otherwise, the other records say.
+  const isBack = dr === 0 || from !== sheet || !contains(list, block)
+  const isNear = isBack && r >= target.r1 - 1 && r <= target.r2 + 1
+  const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
+  const known = sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c)
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)
@@ -156,7 +163,8 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     }
     // Totals may stand below a blank row.
     const isBelow = isAside && cell.sheet === to && cell.c >= list.c1 && cell.c <= list.c2
-    const record = (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement) : null)
+    const record =
+      (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement, list) : null)
     if (!record) continue
     if (record.isReadThere) {
       for (const one of records) known.add(one)
