@@ -7,19 +7,20 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { continueFormula } from '../continuing.ts'
 import { calculatedIn, formulaIn, isAlike, type Known, type ListRows, sharedFormula } from '../shared-formulas.ts'
 
-/** All records of a table, asked for what they share. */
-function allOf(table: Table): ListRows {
-  const [first, last] = [dataR1(table), dataR2(table)]
+/** All records of a table, asked for what they share. Blank ones at its end, which may just have come, say nothing. */
+function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {
+  const [first, end] = [dataR1(table), dataR2(table)]
+  const last = sheet.filled().span({ r1: first, c1, r2: end, c2 })?.r2 ?? end
   return { at: last + 1, count: 0, first, last }
 }
 
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */
 export const columnFormula = (sheet: Sheet, table: Table, i: number): Known | null =>
-  (table.columns[i]!.calc ? calculatedIn : sharedFormula)(sheet, allOf(table), table.c1 + i)
+  (table.columns[i]!.calc ? calculatedIn : sharedFormula)(sheet, allOf(sheet, table), table.c1 + i)
 
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
 export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
-  const known = calculatedIn(sheet, allOf(table), table.c1 + i)
+  const known = calculatedIn(sheet, allOf(sheet, table), table.c1 + i)
   return known && shiftAst(known.tree, dataR1(table) - known.r, 0)
 }
 
@@ -28,7 +29,7 @@ export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node |
  * and where the first record begins otherwise than the others go on.
  */
 export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
-  const rows = allOf(table)
+  const rows = allOf(sheet, table)
   const { first, last } = rows
   return table.columns.map(({ calc }, i) => {
     const c = table.c1 + i

@@ -712,6 +712,25 @@ test('whichever record moves in its table, the balance adds up all of them', asy
   }
 })
 
+test('several records that move below the last one of their table go on with its balance', async () => {
+  for (const count of [1, 2, 3]) {
+    for (const from of [2, 4]) {
+      const balances = [1, 2, 3, 4, 5, 6].map(i => `${10 ** i}|${i === 1 ? '=A2' : `=B${i}+A${i + 1}`}`)
+      const app = appWithRows('In|Balance', ...balances)
+      app.doCreateTable(rect('A1:B7'), true, null)
+      app.setSelection(rect(`A${from}:B${from + count - 1}`))
+      await app.cut()
+      app.selectCell(7, 0)
+      await app.paste()
+      const what = `${count} from row ${from}`
+      assert.equal(app.sheet.getValue(6 + count, 1), 1_111_110, what)
+      app.setSelection(rect(`A${from}:A${from + count - 1}`))
+      app.deleteTableRows()
+      assert.equal(app.sheet.getValue(6, 1), 1_111_110, `${what}, without the rows that they left`)
+    }
+  }
+})
+
 test('the change since the record before is that of the new order, and the first one has none', async () => {
   for (const [from, to] of [
     [5, 2],
