@@ -143,6 +143,7 @@ export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | 
       shared = known
       most = places.length
     }
+    if (most === near.length) break
   }
   return shared
 }
