@@ -2,15 +2,15 @@
 // a list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
-import { isSameDown, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../tables/index.ts'
-import type { Node, Rect } from '../types.ts'
+import type { Rect } from '../types.ts'
 import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
 import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { continueFormula } from './continuing.ts'
+import { continueFormula, type NewRows } from './continuing.ts'
 import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
+import { formulaIn, isAlike, readings, sharedFormula } from './shared-formulas.ts'
 import { fillRecords } from './tables/calculated.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
@@ -103,34 +103,19 @@ function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth |
 }
 
 /**
- * The columns in which all records around a place calculate alike, so that one that is inserted there does, too. In a
- * model neighbouring rows may do so by chance: tax and duty, or two rows of growth. The first record may begin
- * otherwise, and the last one where the newest is on top. Ask before the rows come.
+ * Whether the records on both sides of inserted rows calculate a column as most do, so that the new ones do, too: in a
+ * model some neighbouring rows may do so by chance. The first record and the last one may have another formula.
  */
-function columnsAlike(sheet: Sheet, list: List, at: number): number[] {
-  const first = list.r1 + Number(list.hasHeader)
-  const isRecord = (r: number): boolean => r >= first && r <= list.r2 && !isTotalRow(sheet, r, list)
-  return numbersFrom(list.c1, list.c2).filter(c => {
-    const treeAt = (r: number): Node | null => (isRecord(r) ? (sheet.getCell(r, c)?.f ?? null) : null)
-    const areAlike = (a: number, b: number): boolean => {
-      const [one, other] = [treeAt(a), treeAt(b)]
-      return one !== null && other !== null && isSameDown(one, other, b - a)
-    }
-    const endsAbove = at - 1 <= first || (!isRecord(at - 1) && !readsCell(treeAt(at), at - 1))
-    // Below the last record may stand what is left then.
-    const isClosing = treeAt(at)?.t === 'ref' && readsCell(treeAt(at), at - 1)
-    const endsBelow = !isRecord(at) || (!isRecord(at + 1) && (isClosing || readsCell(treeAt(at - 1), at)))
-    if (areAlike(at - 1, at)) return true
-    if (areAlike(at - 2, at - 1) && (endsBelow || areAlike(at - 1, at + 1))) return true
-    if (areAlike(at, at + 1) && (endsAbove || areAlike(at - 2, at))) return true
-    if (at === first) return areAlike(at + 1, at + 2) && readsCell(treeAt(at + 1), at)
-    return !isRecord(at) && areAlike(at - 3, at - 2) && readsCell(treeAt(at - 2), at - 1)
+function isCalculated(sheet: Sheet, rows: NewRows, c: number): boolean {
+  const { at, count, first, last } = rows
+  const [above, below] = [at - 1, at + count]
+  const known = sharedFormula(sheet, rows, c)
+  return [above, below].every(r => {
+    if (r <= (above < first ? below : first) || r >= (below > last ? above : last)) return known !== null
+    const tree = formulaIn(sheet, r, c)
+    return known && tree && readings({ r, tree }, rows).some(own => isAlike(known, own))
   })
 }
-
-/** Whether a formula reads a single cell of some row by its distance. */
-const readsCell = (tree: Node | null, r: number): boolean =>
-  tree !== null && someNode(tree, node => node.t === 'ref' && node.kind === 'cell' && !node.ar1 && node.r1 === r)
 
 /**
  * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do
@@ -141,14 +126,16 @@ function continueList(
   { r1, c1, r2, c2, hasHeader }: List,
   at: number,
   count: number,
-  { growth, columns }: { growth: Growth | null; columns: readonly number[] },
+  growth: Growth | null,
 ): void {
   if (!sheet.protection) {
     if (growth) growAreas(growth)
     return
   }
   const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, c1, c2, isInserted: true }
-  for (const c of columns) continueFormula(sheet, rows, c)
+  // Below the totals stand no records.
+  const columns = isTotalRow(sheet, at - 1, rows) ? [] : numbersFrom(c1, c2)
+  for (const c of columns) if (isCalculated(sheet, rows, c)) continueFormula(sheet, rows, c)
   if (growth) growReaders(growth)
 }
 
@@ -165,11 +152,7 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
   const endsGroup = lists.some(list => isSubtotalRow(sheet, at, list) && !isSubtotalRow(sheet, at - 1, list))
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
-  const grown = plain.map(list => ({
-    list,
-    growth: growthOf(sheet, list, at, count),
-    columns: sheet.protection ? columnsAlike(sheet, list, at) : [],
-  }))
+  const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   sheet.wb.insertRows(sheet, at, count)
   const rows = [...numbersFrom(at, at + count - 1)]
   if (at > 0) {
@@ -181,5 +164,5 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : endsGroup ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
-  for (const { list, ...own } of grown) continueList(sheet, list, at, count, own)
+  for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
 }
