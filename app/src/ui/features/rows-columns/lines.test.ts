@@ -393,9 +393,9 @@ test('cells inserted across a table are new rows of it', () => {
     A3: 'Ink',
     B3: '3',
     C2: 'x',
-    D1: '=SUM(Table1[Price])',
   })
   app.wb.addTable(app.sheet, range(0, 0, 2, 1), {})
+  app.wb.setInput(app.sheet, 0, 3, '=SUM(Table1[Price])')
   app.shiftCells(range(1, 0, 1, 1), 'down', true)
   app.wb.setInput(app.sheet, 1, 1, '5')
   assert.deepEqual([app.sheet.tables[0]!.r2, app.sheet.getValue(0, 3), app.sheet.getValue(1, 2)], [3, 10, 'x'])
