@@ -181,13 +181,27 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
     })
     return ({ r1, r2 }) => {
       for (const { c, now, earlier } of changed) {
-        for (const cell of cellsIn(sheet, { r1: Math.max(r1, first + 1), c1: c, r2, c2: c })) {
-          const isEarlier = earlier.some(one => cell.f && isSameDown(one.tree, cell.f, cell.r - one.r))
-          if (isEarlier) sheet.wb.setFormulaAst(sheet, cell.r, c, shiftAst(now, cell.r - r, 0), WITHOUT_RECALC)
+        for (const cell of cellsIn(sheet, { r1: Math.max(r1, first), c1: c, r2, c2: c })) {
+          const isLike = (tree: Node, row: number): boolean => !!cell.f && isSameDown(tree, cell.f, cell.r - row)
+          const begins = cell.r === first ? earlier.find(one => one.r === first) : undefined
+          const isOther = begins ? isLike(now, r) : cell.r > first && earlier.some(one => isLike(one.tree, one.r))
+          const tree = begins?.tree ?? shiftAst(now, cell.r - r, 0)
+          if (isOther) sheet.wb.setFormulaAst(sheet, cell.r, c, tree, WITHOUT_RECALC)
         }
       }
     }
   }
+}
+
+/**
+ * The same for copies of whole records that are written over others of a table; null for all other cells.
+ */
+export function followingOthers(sheet: Sheet, area: Rect): ((area: Rect) => void) | null {
+  const table = sheet.tables.find(({ c1, c2, ...one }) => {
+    const isWhole = area.c1 <= c1 && area.c2 >= c2
+    return isWhole && area.r1 >= dataR1(one) && area.r2 <= dataR2(one)
+  })
+  return table ? followOthers(sheet, table)() : null
 }
 
 /**

@@ -712,6 +712,29 @@ test('whichever record moves in its table, the balance adds up all of them', asy
   }
 })
 
+test('a copied record goes on with the balance of its table, also the first one and in its place', async () => {
+  for (const [from, to] of [
+    [2, 4],
+    [2, 3],
+    [4, 2],
+    [5, 3],
+  ] as const) {
+    const balances = [1, 2, 3, 4, 5].map(i => `${10 ** i}|${i === 1 ? '=A2' : `=B${i}+A${i + 1}`}`)
+    const app = appWithRows('In|Balance', ...balances)
+    app.doCreateTable(rect('A1:B6'), true, null)
+    app.selectCell(to - 1, 0)
+    app.insertRows()
+    const row = from >= to ? from + 1 : from
+    await copyTo(app, `A${row}:B${row}`, `A${to}`)
+    assert.equal(app.sheet.getValue(6, 1), 111_110 + 10 ** (from - 1), `${from} to ${to}: ${inputsOf(app, 'B2:B7')}`)
+  }
+  // Who copies a formula alone means that one.
+  const app = appWithRows('In|Balance', '1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  await copyTo(app, 'B2', 'B4')
+  assert.equal(app.sheet.getCell(3, 1)?.input, '=A4')
+})
+
 test('several records that move below the last one of their table go on with its balance', async () => {
   for (const count of [1, 2, 3]) {
     for (const from of [2, 4]) {

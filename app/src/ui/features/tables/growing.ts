@@ -8,6 +8,7 @@ import { isFilled } from '../../../engine/edit/room.ts'
 import { fillRecords } from '../../../engine/edit/tables/calculated.ts'
 import {
   endsInTotals,
+  followingOthers,
   isEmptied,
   mayHave,
   type Taking,
@@ -141,7 +142,12 @@ const operations = {
     const below = taking || isMove ? [] : recordsPassing(sheet, area)
     const tell = watchWriting(this, sheet, area, writing)
     const store = (): T => {
-      if (!taking) return write(area, rect => rect)
+      if (!taking) {
+        const writeLikeOthers = writing.from?.isCopied ? followingOthers(sheet, area) : null
+        const result = write(area, rect => rect)
+        writeLikeOthers?.(area)
+        return result
+      }
       const { table } = taking
       const last = dataR2(table)
       const result = takeIn(sheet, taking, write)
