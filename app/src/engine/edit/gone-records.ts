@@ -4,10 +4,12 @@
 import { lowerBound } from '../core/filled-rows.ts'
 import { numbersFrom } from '../core/index.ts'
 import { mapRefs } from '../parser/index.ts'
-import { dataR1, dataR2 } from '../tables/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import { dataR1, dataR2, tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { closeRows } from './blocks/index.ts'
+import { isTotalRow, listAt } from './lists.ts'
 import { formulaIn, goesOnFrom, goingOnFrom, inRow, isAlike, type ListRows, sharedFormula } from './shared-formulas.ts'
 
 /** The records of a list. */
@@ -81,6 +83,23 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
       }
     }
   }
+}
+
+/**
+ * Call it before whole records go to another sheet: those around them go on from one another. Records at an end of their
+ * list take the balance along, as when a year is cut in two, unless they join others there.
+ */
+export function readPastMoved(from: Sheet, { r1, c1, r2, c2 }: Rect, to: Sheet, target: Rect): void {
+  const table = tableAt(from, r1, c1)
+  const list = table ?? listAt(from, r1, c1)
+  if (!list || list.c1 < c1 || list.c2 > c2) return
+  const first = list.r1 + Number('hasHeader' in list ? list.hasHeader : list.header)
+  const last = isTotalRow(from, list.r2, list) ? list.r2 - 1 : list.r2
+  const joins = [target.r1 - 1, target.r2 + 1].some(r =>
+    cellsIn(to, { ...target, r1: r, r2: r }).some(({ isFormula }) => isFormula),
+  )
+  const isInside = r1 > first && r2 < last
+  if (isInside || joins) readPast(from, [...numbersFrom(r1, r2)], { first, last, c1: list.c1, c2: list.c2 })
 }
 
 /**

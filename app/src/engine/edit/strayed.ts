@@ -5,6 +5,7 @@ import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { continueFormula, type NewRows } from './continuing.ts'
 import { sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
@@ -32,12 +33,24 @@ const shapeOf = (tree: Node): string =>
     }),
   )
 
+/** The rows of some moved cells as new ones of their list. */
+const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): NewRows => ({
+  at: r1,
+  count: r2 - r1 + 1,
+  first: 0,
+  last: MAX_ROWS - 1,
+  c1,
+  c2,
+  isInserted: sheet.insertedRows.has(r1),
+})
+
 /**
  * What the formulas of some moved cells would be if they read the list where they are now, as the same formulas of the
  * records around them do; only of those that still read the sheet that they came from.
  */
-export function strayedFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect, from: Sheet): Own[] {
-  const rows = { at: r1, count: r2 - r1 + 1, first: 0, last: MAX_ROWS - 1 }
+export function strayedFormulas(sheet: Sheet, cells: Rect, from: Sheet): Own[] {
+  const rows = rowsOf(sheet, cells)
+  const { r1, c1, r2, c2 } = cells
   return cellsIn(sheet, { r1, c1, r2, c2 }).flatMap(({ r, c, f }) => {
     if (!f || !reads(sheet, f, from)) return []
     const known = sharedFormula(sheet, rows, c)
@@ -46,9 +59,12 @@ export function strayedFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect, from: Sh
   })
 }
 
-/** Has moved records read the list where they are now. The caller makes it a step and recalculates. */
+/**
+ * Has moved records read the list where they are now, and those around them go on from them. The caller makes it a step
+ * and recalculates.
+ */
 export function bringHome(sheet: Sheet, cells: Rect, from: Sheet): void {
-  for (const { r, c, tree } of strayedFormulas(sheet, cells, from)) {
-    sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
-  }
+  const strayed = strayedFormulas(sheet, cells, from)
+  for (const { r, c } of strayed) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+  for (const c of new Set(strayed.map(one => one.c))) continueFormula(sheet, rowsOf(sheet, cells), c)
 }

@@ -18,6 +18,7 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
+import { readPastMoved } from '../../../engine/edit/gone-records.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
@@ -93,7 +94,10 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
       const shown = new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1)
       const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
       if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
-    } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    } else {
+      if (source !== sheet) readPastMoved(source, from, sheet, place)
+      moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    }
     settleRecords(sheet, place)
     widenForNumbers(app, sheet, place)
     return place

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { appWithRows, inputsOf, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
 test('a record that is moved into the list of another sheet can read that one', async t => {
@@ -36,4 +36,55 @@ test('a record that is moved into the list of another sheet can read that one', 
   assert.deepEqual([second.getValue(4, 2), second.getValue(4, 3)], [3, 4])
   app.doUndo()
   assert.deepEqual(inputsOf(app, 'C5:C5'), ['=B5*Sheet1!Weight'])
+})
+
+test('a record that goes to the sheet of another month leaves one balance behind and joins the other', async t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  const balance = (km: number, r: number): string => `${km}|${r === 2 ? '=A2' : `=B${r - 1}+A${r}`}`
+  const cases: [isTable: boolean, rows: string][] = [false, true].flatMap(isTable =>
+    ['A4:B4', 'A4:B5', 'A6:B6'].map((rows): [boolean, string] => [isTable, rows]),
+  )
+  for (const [isTable, rows] of cases) {
+    const what = `${rows} ${isTable}`
+    const app = appWithRows('Km|Balance', ...[1, 10, 100, 1000, 10_000].map((km, i) => balance(km, i + 2)))
+    if (isTable) app.doCreateTable(rect('A1:B6'), true, null)
+    const first = app.sheet
+    app.insertSheet()
+    const second = app.sheet
+    typeRows(app, 'A1', ['Km|Balance', ...[2, 20, 200, 2000].map((km, i) => balance(km, i + 2))])
+    if (isTable) app.doCreateTable(rect('A1:B5'), true, null)
+
+    app.activateSheet(first)
+    app.setSelection(rect(rows))
+    await app.cut()
+    app.activateSheet(second)
+    const { r1, r2 } = rect(rows)
+    app.setSelection({ r1: 2, c1: 0, r2: 2 + r2 - r1, c2: 1 })
+    app.insertRows()
+    app.selectCell(2, 0)
+    await app.paste()
+    const action = show.mock.calls.at(-1)!.arguments as unknown as [string, number, NoticeAction]
+    assert.match(action[0], /^Formulas in row 3 still read the sheet "Sheet1"/, what)
+    action[2].run()
+
+    const moved = [1, 10, 100, 1000, 10_000].slice(r1 - 1, r2).reduce((sum, km) => sum + km, 0)
+    const last = (sheet: typeof first): unknown =>
+      Array.from({ length: 9 }, (_, r) => sheet.getValue(r, 1)).findLast(value => typeof value === 'number')
+    assert.deepEqual([last(first), last(second)], [11_111 - moved, 2222 + moved], what)
+  }
+})
+
+test('a year that is cut in two goes on with its balance on the next sheet', async () => {
+  const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4', '1000|=B4+A5')
+  const first = app.sheet
+  app.insertSheet()
+  const second = app.sheet
+  typeRows(app, 'A1', ['Km|Balance'])
+  app.activateSheet(first)
+  app.setSelection(rect('A2:B3'))
+  await app.cut()
+  app.activateSheet(second)
+  app.selectCell(1, 0)
+  await app.paste()
+  assert.deepEqual([first.getCell(3, 1)?.input, first.getValue(4, 1)], ['=Sheet2!B3+A4', 1111])
 })

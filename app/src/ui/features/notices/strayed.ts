@@ -1,5 +1,6 @@
 // Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them
 // read the one where they are now.
+import { MAX_ROWS } from '../../../engine/core/index.ts'
 import { bringHome, strayedFormulas } from '../../../engine/edit/strayed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -23,7 +24,9 @@ export function tellStrayed(app: App, sheet: Sheet, cells: Rect, from: Sheet): v
   const run = (): void => {
     const [now, before] = [app.wb.sheetByUid(sheet.uid), app.wb.sheetByUid(from.uid)]
     if (!now || !before) return
-    app.act('Read This Sheet', { type: 'cells', sheet: now, rects: [cells] }, () => bringHome(now, cells, before))
+    // The records around them may go on from these then.
+    const around = { ...cells, r1: Math.max(0, cells.r1 - 1), r2: Math.min(MAX_ROWS - 1, cells.r2 + 1) }
+    app.act('Read This Sheet', { type: 'cells', sheet: now, rects: [around] }, () => bringHome(now, cells, before))
   }
   notices.show(text, SHOWN, { label: 'Read this sheet', run })
 }

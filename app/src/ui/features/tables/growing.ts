@@ -143,7 +143,9 @@ const operations = {
     const tell = watchWriting(this, sheet, area, writing)
     const store = (): T => {
       if (!taking) {
-        const writeLikeOthers = writing.from?.isCopied ? followingOthers(sheet, area) : null
+        const { from } = writing
+        const isNew = from?.isCopied || (from && from.sheet !== sheet)
+        const writeLikeOthers = isNew ? followingOthers(sheet, area) : null
         const result = write(area, rect => rect)
         writeLikeOthers?.(area)
         return result
