@@ -13,7 +13,7 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
-import { type ListRows, missingFormula } from './shared-formulas.ts'
+import { type ListRows, missingFormula, refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals } from './tables/growing.ts'
 import { isSum } from './totals.ts'
@@ -310,7 +310,9 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
     const known = missingFormula(sheet, newRows(sheet, rows), c)
-    const read = known ? readInRow(sheet.getCell(known.r, c)!) : []
+    const read = known
+      ? refsOf(known.tree).filter(ref => ref.sheet === undefined && ref.r1 <= known.r && ref.r2 >= known.r)
+      : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
     const isMissing = isGiven && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)

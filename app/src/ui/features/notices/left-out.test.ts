@@ -594,6 +594,19 @@ test('rows that were inserted before a longer edition was pasted over the whole 
   }
 })
 
+test('records that are pasted one by one into two rows above all others lack their formulas', async t => {
+  const heard = listen(t)
+  const app = appWithRows('Trip|Km|Price', 'a|5|=B2*2', 'b|3|=B3*2', 'c|2|=B4*2', 'd|1|=B5*2', 'e|4|=B6*2')
+  app.setSelection(rect('A2:A3'))
+  app.insertRows()
+  await pasteText(app, 'A3', 'x\t7')
+  await pasteText(app, 'A2', 'y\t8')
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in rows 2 to 3.')
+  act()
+  assert.deepEqual(inputsOf(app, 'C2:C4'), ['=B2*2', '=B3*2', '=B4*2'])
+})
+
 test('of several places without formulas people hear one after the other', async t => {
   const heard = listen(t)
   const records = Array.from({ length: 14 }, (_, i) => `${i}${[3, 4, 5, 9].includes(i) ? '' : `|=A${i + 2}*2`}`)
