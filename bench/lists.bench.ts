@@ -49,6 +49,23 @@ let newRow = 100_000
 const addRow = (): boolean => longTable.commitEdit({ uid: longTable.sheet.uid, r: ++newRow, c: 1 }, '5')
 expect('type a new row below a table of 100,000', time(addRow), 16, ' ms')
 
+/** A table of which a filter shows every second record. */
+function filteredTable(rows: number): App {
+  const app = listOf(rows)
+  for (let r = 1; r <= rows; r++) app.wb.setValue(app.sheet, r, 0, r % 2 ? 'open' : 'done')
+  app.doCreateTable({ r1: 0, c1: 0, r2: rows, c2: 2 }, true, null)
+  app.selectCell(2, 0)
+  app.filterBySelected()
+  app.setSelection({ r1: 1, c1: 0, r2: rows, c2: 0 })
+  return app
+}
+const deleteShown = (rows: number): number =>
+  time(
+    app => app.deleteTableRows(),
+    () => filteredTable(rows),
+  )
+expect('delete every second of 40,000 records, against 20,000', deleteShown(40_000) / deleteShown(20_000), 3)
+
 const sort = (app: App): void => app.sortQuick(1)
 expect('sort 100,000 rows by their texts, against 50,000', onList(100_000, sort) / onList(50_000, sort), 3)
 

@@ -1,5 +1,5 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
-import { foldCase, isBlank, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
+import { foldCase, isBlank, isErr, MAX_ROWS, numbersFrom, SameNumbers } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
@@ -8,8 +8,8 @@ import { RowSet } from '../workbook/row-set.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { clearBeside } from './blocks/beside.ts'
 import { movePictures, withPicturesBeside } from './blocks/drawings.ts'
-import { clearCell, closeRows } from './blocks/index.ts'
-import { readPast, takeOut } from './gone-records.ts'
+import { clearCell } from './blocks/index.ts'
+import { takeOut } from './gone-records.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
 import { lastTotal, totalsAmong } from './totals.ts'
 
@@ -84,16 +84,14 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   const last = table ? table.r2 : lastTotal(sheet, block)
   if (!table && last === block.r2) return
   // The last record goes on reading the row below it, as the others do.
-  takeOut(sheet, gap, last, { ...block, first: block.r1, last: gap.r2 + 1 })
+  takeOut(sheet, [...numbersFrom(gap.r1, gap.r2)], { ...block, first: block.r1, last: gap.r2 + 1 }, last)
   if (table) sheet.wb.tablesChanged()
 }
 
 /** Takes rows out of a list with totals among its records, which go on adding up those that are left. */
 function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void {
-  let last = lastTotal(sheet, block)
   const rows = [...removed].sort((a, b) => a - b)
-  readPast(sheet, rows, { ...block, first: block.r1, last: block.r2 })
-  for (const r of rows.toReversed()) closeRows(sheet, { ...block, r1: r, r2: r }, last--)
+  takeOut(sheet, rows, { ...block, first: block.r1, last: block.r2 }, lastTotal(sheet, block))
   if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
 }
 

@@ -103,18 +103,22 @@ export function readPastMoved(from: Sheet, { r1, c1, r2, c2 }: Rect, to: Sheet, 
 }
 
 /**
- * Takes the rows of some records out of a list and has only those below them up to `last` move up. The caller makes it a
- * step of the whole workbook and recalculates.
+ * Takes some rows, given in order, out of a list. The cells below them move up in its columns, or only those up to the
+ * row `end`. The caller makes it a step of the whole workbook and recalculates.
  */
-export function takeOut(sheet: Sheet, gap: Rect, last: number, records: Records): void {
-  readPast(sheet, [...numbersFrom(gap.r1, gap.r2)], records)
-  closeRows(sheet, gap, last)
-  if (last > gap.r2) return
-  // Nothing has moved up: what goes on from the row below the list finds it right there.
-  const r = gap.r1 - 1
-  for (const c of numbersFrom(gap.c1, gap.c2)) {
+export function takeOut(sheet: Sheet, rows: readonly number[], records: Records, end?: number): void {
+  const { c1, c2 } = records
+  const [gap, ...others] = runsOf(rows).map(([r1, r2]) => ({ r1, c1, r2, c2 }))
+  if (!gap) return
+  readPast(sheet, rows, records)
+  closeRows(sheet, [gap, ...others], end)
+  const last = rows.at(-1)!
+  if (end !== last) return
+  // Nothing has moved up below the list: what goes on from the row there finds it right behind the last record.
+  const r = last - rows.length
+  for (const c of numbersFrom(c1, c2)) {
     const tree = formulaIn(sheet, r, c)
-    const now = tree && goingOnFrom(tree, gap.r2 + 1, gap.r1)
+    const now = tree && goingOnFrom(tree, last + 1, r + 1)
     if (now && now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false, keepFormat: true })
   }
 }

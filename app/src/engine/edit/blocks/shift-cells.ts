@@ -53,6 +53,11 @@ function tellMoved(shift: Shift, moving: Rect): void {
   for (const follow of cellFollowers) follow(shift.sheet, now)
 }
 
+/** Rectangles that go, one below the other in the same columns. */
+export type Gaps = readonly [Readonly<Rect>, ...Readonly<Rect>[]]
+
+const heightOf = ({ r1, r2 }: Readonly<Rect>): number => r2 - r1 + 1
+
 function shiftOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right', insert: boolean): Shift {
   const down = direction === 'down'
   const size = down ? r2 - r1 + 1 : c2 - c1 + 1
@@ -83,6 +88,10 @@ export function tornTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'do
 export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): void {
   const { r1, c1, r2, c2 } = area
   const down = direction === 'down'
+  if (down && !insert) {
+    closeRows(sheet, [area])
+    return
+  }
   const used = sheet.usedBounds()
   const size = down ? r2 - r1 + 1 : c2 - c1 + 1
   const count = insert ? size : -size
@@ -96,8 +105,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   if (!insert) removeCells(sheet, area)
   if (down) leaveRows(sheet, moving)
   followInFormulas(shift, moving)
-  const skipped = insert ? 0 : size
-  const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
+  const block = down ? { ...area, r2: used.r2 } : { ...area, c1: insert ? c1 : c1 + size, c2: used.c2 }
   followWithPictures(shift, moving)
   const carry = (): void => {
     if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
@@ -105,14 +113,13 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   const growTables = followNewRecords(shift)
   const nameless = down ? () => {} : keepUnnamed(sheet, block, count)
   // Formulas that refer to their table without its name must find it around them where they go.
-  const isLonger = down && insert
-  if (!isLonger) carry()
+  if (!down) carry()
   followInRecords(shift)
-  if (isLonger) carry()
+  if (down) carry()
   growTables()
   nameless()
   straighten()
-  if (down && insert) sheet.insertedRows.add(r1, r2)
+  if (down) sheet.insertedRows.add(r1, r2)
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
   tellMoved(shift, moving)
@@ -120,24 +127,36 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
 }
 
 /**
- * Takes a rectangle away and has only the rows below it up to `last` move up in its columns: what stands further down
- * stays. The caller makes it a step of the whole workbook and recalculates.
+ * Takes rectangles away and has the cells below them move up in their columns, or only those up to the row `last`: what
+ * stands further down stays then. The caller makes it a step of the whole workbook and recalculates.
  */
-export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
-  const { r1, c1, r2, c2 } = gap
-  const count = r2 - r1 + 1
-  const places = [
-    { at: r1, count: -count },
-    { at: last + 1, count },
-  ]
-  const shift = new Shift(sheet.wb, sheet, 'row', places, [c1, c2])
+export function closeRows(sheet: Sheet, gaps: Gaps, last = MAX_ROWS - 1): void {
+  const [{ r1, c1, c2 }] = gaps
+  const places = gaps.map(gap => ({ at: gap.r1, count: -heightOf(gap) }))
+  const count = gaps.reduce((sum, gap) => sum + heightOf(gap), 0)
+  const stays = last < MAX_ROWS - 1 ? [{ at: last + 1, count }] : []
+  const shift = new Shift(sheet.wb, sheet, 'row', [...places, ...stays], [c1, c2])
+  const criteria = countCriteria(sheet)
+  const moving = { r1, c1, r2: last, c2 }
+  // Tables may end before these cells afterwards.
+  const moveTables = sheet.tables.some(table => overlaps(table, moving))
+  const end = Math.min(last, sheet.usedBounds().r2)
+
   const straighten = keepWindows(shift)
-  removeCells(sheet, gap)
-  followWithPictures(shift, { ...gap, r2: last })
-  followInFormulas(shift, { ...gap, r2: last })
-  if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
+  for (const gap of gaps) removeCells(sheet, gap)
+  leaveRows(sheet, moving)
+  followInFormulas(shift, moving)
+  followWithPictures(shift, moving)
+  let up = 0
+  for (const [i, gap] of gaps.entries()) {
+    up += heightOf(gap)
+    const block = { ...gap, r1: gap.r2 + 1, r2: (gaps[i + 1]?.r1 ?? end + 1) - 1 }
+    if (block.r1 <= block.r2) carryCells(sheet, block, -up, 0)
+  }
   followInRecords(shift)
   straighten()
+  if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
-  tellMoved(shift, { ...gap, r2: last })
+  tellMoved(shift, moving)
+  if (countCriteria(sheet) < criteria) refilter(sheet)
 }

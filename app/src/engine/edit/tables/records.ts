@@ -1,6 +1,6 @@
 // Single records and columns of tables: what stands below or beside a table makes room for new ones, and closes up when
 // some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
-import { KEY, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
+import { KEY, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -8,7 +8,7 @@ import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
-import { readPast, takeOut } from '../gone-records.ts'
+import { takeOut } from '../gone-records.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
@@ -76,24 +76,20 @@ function forgetRecord(sheet: Sheet, record: Rect): void {
 }
 
 /**
- * Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row, and
- * its columns go on calculating.
+ * Takes records away, as rows of the sheet in order. The last one of a table is only emptied: it keeps a row, and its
+ * columns go on calculating.
  */
-export function removeRecords(sheet: Sheet, table: Table, first: number, last = first): void {
+export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[]): void {
   const { wb } = sheet
   const { c1, r2, c2 } = table
-  const isAll = first === dataR1(table) && last === dataR2(table)
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const isAll = rows.length === last - first + 1
   const begin = isAll ? emptyRecord(sheet, table, first, openingFormulas(sheet, table)) : undefined
   if (isAll) forgetRecord(sheet, { r1: first, c1, r2: first, c2 })
-  if (isAll && first === last) return
-  const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
-  const records = { first: dataR1(table), last: dataR2(table), c1, c2 }
-  if (tornBelow(sheet, table)) takeOut(sheet, gone, r2, records)
-  else {
-    readPast(sheet, [...numbersFrom(gone.r1, gone.r2)], records)
-    shiftCells(sheet, gone, 'down', false)
-  }
-  if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })
+  const gone = isAll ? rows.slice(1) : rows
+  if (gone.length === 0) return
+  takeOut(sheet, gone, { first, last, c1, c2 }, tornBelow(sheet, table) ? r2 : undefined)
+  if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - gone.length })
   else wb.tablesChanged()
   begin?.()
 }

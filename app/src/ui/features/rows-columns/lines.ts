@@ -34,8 +34,8 @@ export function tellNoRoom(app: App): void {
     'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
   )
 }
-/** Rows of a range, except for those that nobody sees because of a filter or a folded group. */
-function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
+/** Rows of a range, in order, except for those that nobody sees because of a filter or a folded group. */
+export function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   const unseen = unseenRows(sheet)
   const rows: number[] = []
   for (let r = r1; r <= r2; r++) if (!unseen.has(r)) rows.push(r)

@@ -10,14 +10,14 @@ import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { previousShownRow, unseenRows } from '../../../engine/workbook/shown.ts'
+import { previousShownRow } from '../../../engine/workbook/shown.ts'
 import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { ENTRIES_STAYED } from '../lists/data-area.ts'
-import { holdsRecords, tellOfNumbers } from '../rows-columns/lines.ts'
+import { holdsRecords, shownRows, tellOfNumbers } from '../rows-columns/lines.ts'
 
 /** The table that holds the whole selection. */
 const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
@@ -27,19 +27,6 @@ const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
 const movingFrom = ({ sheet }: App, rect: Rect, permission: LineChange): Scope => {
   const isAllowed = sheet.protection?.[permission] === true
   return isAllowed ? { ...WORKBOOK, changes: cellsOf(sheet, [rect]).changes ?? [] } : placesOf(sheet, [rect])
-}
-
-/** Runs of rows in a rectangle without those that nobody sees, the last one first. */
-function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: number][] {
-  const unseen = unseenRows(sheet)
-  const runs: [number, number][] = []
-  for (let r = r1; r <= r2; r++) {
-    if (unseen.has(r)) continue
-    const run = runs.at(-1)
-    if (run?.[1] === r - 1) run[1] = r
-    else runs.push([r, r])
-  }
-  return runs.reverse()
 }
 
 const STAYED = `${ENTRIES_STAYED} To keep them together, undo this and choose "Entire row".`
@@ -94,7 +81,7 @@ const operations = {
     const [records] = table ? sharedPart(recordsOf(table), range) : []
     if (!table || !records) return false
     const remove = (): true => {
-      for (const [first, last] of shownRuns(this, records)) removeRecords(sheet, table, first, last)
+      removeRecords(sheet, table, shownRows(sheet, records))
       this.computeFilteredRows(sheet)
       return true
     }

@@ -1,5 +1,5 @@
 // Inserting and deleting: whole rows and columns, single cells, and what was copied before.
-import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../core/index.ts'
 import { areaAt, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
@@ -50,7 +50,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const table = goesUp && areas.length === 1 ? tableOfRecords(sheet, range.first) : undefined
   if (table) {
     const { r1, r2 } = range.first
-    refusing(() => wb.later(() => removeRecords(sheet, table, r1, r2)))
+    refusing(() => wb.later(() => removeRecords(sheet, table, [...numbersFrom(r1, r2)])))
     return om.moved(sheet, range.first, false)
   }
   const isLines = byRow || areas.every(isWholeCol)

@@ -143,7 +143,7 @@ const ROW = members<XListRow>({
     call({ list, r }) {
       const { sheet, table } = list
       if (r < dataR1(table) || r > dataR2(table)) throw fail.subscript()
-      refusing(() => sheet.wb.later(() => removeRecords(sheet, table, r)))
+      refusing(() => sheet.wb.later(() => removeRecords(sheet, table, [r])))
       return list.told()
     },
   },
