@@ -1,6 +1,14 @@
-// What the records of a list calculate in a column: the formula that most of those near a place have there. New records
-// get it (`continuing.ts`), and those around records that come, move or go read on as it does (`gone-records.ts`,
-// `passed-over.ts`, `blocks/moved-records.ts`). What a record has for itself, or shares with few, is left alone.
+// What the records of a list calculate in a column: the formula that most of those near a place have there, two of them
+// next to each other. What a record has for itself, or shares with few, is left alone. Who changes formulas by itself
+// because records come or go asks here:
+//
+//   continuing.ts             new records get the formula, and those beside them go on from them
+//   passed-over.ts            rows inserted into a plain list: the next record goes on from them once they have it
+//   gone-records.ts           records beside those that go read the next ones that are left
+//   blocks/moved-records.ts   records that move are read in the new order
+//   blocks/own-entries.ts     entries that move from record to record are read where they are
+//   tables/calculated.ts      the calculated columns of tables
+//   unread-records.ts         records that their list doesn't have yet; taking-in.ts makes them part of it when asked
 import { MAX_COLS } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
