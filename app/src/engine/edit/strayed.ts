@@ -3,9 +3,11 @@
 import { MAX_ROWS } from '../core/index.ts'
 import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
+import { dataR1, dataR2, tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
+import { listAt } from './lists.ts'
 import { sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
@@ -34,15 +36,14 @@ const shapeOf = (tree: Node): string =>
   )
 
 /** The rows of some moved cells as new ones of their list. */
-const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): NewRows => ({
-  at: r1,
-  count: r2 - r1 + 1,
-  first: 0,
-  last: MAX_ROWS - 1,
-  c1,
-  c2,
-  isInserted: sheet.insertedRows.has(r1),
-})
+function rowsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): NewRows {
+  const table = tableAt(sheet, r1, c1)
+  const list = table ? null : listAt(sheet, r1, c1)
+  const first = table ? dataR1(table) : list ? list.r1 + Number(list.hasHeader) : 0
+  const last = table ? dataR2(table) : (list?.r2 ?? MAX_ROWS - 1)
+  const isInserted = sheet.insertedRows.has(r1)
+  return { at: r1, count: r2 - r1 + 1, first, last, c1, c2, isInserted, isTable: table !== null }
+}
 
 /**
  * What the formulas of some moved cells would be if they read the list where they are now, as the same formulas of the

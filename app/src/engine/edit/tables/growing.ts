@@ -184,7 +184,10 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
         for (const cell of cellsIn(sheet, { r1: Math.max(r1, first), c1: c, r2, c2: c })) {
           const isLike = (tree: Node, row: number): boolean => !!cell.f && isSameDown(tree, cell.f, cell.r - row)
           const begins = cell.r === first ? earlier.find(one => one.r === first) : undefined
-          const isOther = begins ? isLike(now, r) : cell.r > first && earlier.some(one => isLike(one.tree, one.r))
+          // Also one that still reads the sheet from which it came has nothing to go on from there.
+          const isOther = begins
+            ? cell.f && shapeOf(cell.f) === shapeOf(now)
+            : cell.r > first && earlier.some(one => isLike(one.tree, one.r))
           const tree = begins?.tree ?? shiftAst(now, cell.r - r, 0)
           if (isOther) sheet.wb.setFormulaAst(sheet, cell.r, c, tree, WITHOUT_RECALC)
         }

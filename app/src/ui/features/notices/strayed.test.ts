@@ -74,6 +74,33 @@ test('a record that goes to the sheet of another month leaves one balance behind
   }
 })
 
+test('a record joins the balance of a table on another sheet as its first one, too, and below its last one', async t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  for (const at of ['A2', 'A5']) {
+    const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4', '1000|=B4+A5')
+    app.doCreateTable(rect('A1:B5'), true, null)
+    const first = app.sheet
+    app.insertSheet()
+    const second = app.sheet
+    typeRows(app, 'A1', ['Km|Balance', '2|=A2', '20|=B2+A3', '200|=B3+A4'])
+    app.doCreateTable(rect('A1:B4'), true, null)
+    if (at === 'A2') {
+      app.selectCell(1, 0)
+      app.insertRows()
+    }
+    app.activateSheet(first)
+    app.setSelection(rect('A3:B3'))
+    await app.cut()
+    app.activateSheet(second)
+    app.setSelection(rect(at))
+    const before = show.mock.callCount()
+    await app.paste()
+    for (const call of show.mock.calls.slice(before))
+      (call.arguments as unknown as [string, number, NoticeAction])[2].run()
+    assert.deepEqual([first.getValue(4, 1), second.getValue(4, 1)], [1101, 232], at)
+  }
+})
+
 test('a year that is cut in two goes on with its balance on the next sheet', async () => {
   const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4', '1000|=B4+A5')
   const first = app.sheet

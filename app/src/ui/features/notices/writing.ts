@@ -33,23 +33,24 @@ function addedRows(sheet: Sheet, area: Rect): Rect {
 }
 
 /**
- * Notes what stands in an area that records will be written into. Call what this returns once they are there; `isTaken`
- * says that a table took them in, so that nothing leaves them out.
+ * Notes what stands in an area that records will be written into. Call what this returns once they are there; `taken`
+ * is where a table took them in, so that nothing leaves them out.
  */
-export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source): (isTaken: boolean) => void {
+export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source): (taken: Rect | null) => void {
   const { from, isFill = false } = source
   const added = addedRows(sheet, area)
   const tellTotals = noteTotals(app, sheet, area)
   const tellOlder = isFill || isOfSameRows(sheet, area, source) ? null : noteOlderRows(sheet, area)
   const tellValues = noteCopiedValues(sheet)
-  return isTaken => {
+  return taken => {
     tellOlder?.()
     tellBrokenRules(sheet, area)
     tellValues()
     if (isFill) tellFilled(app, sheet, area)
-    if (isTaken) return
-    tellLeftOut(app, sheet, added, area)
-    tellTotals()
-    if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, area, from.sheet)
+    if (!taken) {
+      tellLeftOut(app, sheet, added, area)
+      tellTotals()
+    }
+    if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, taken ?? area, from.sheet)
   }
 }

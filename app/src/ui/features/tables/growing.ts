@@ -167,7 +167,7 @@ const operations = {
     const others = [...(emptied ? [emptied] : []), ...areasOfPassing(below)]
     const whole = scope.type === 'cells' ? { ...scope, rects: [...scope.rects, ...others] } : scope
     const done = this.act(label, whole, change, writing.repeat)
-    if (done !== undefined) tell(taking !== null)
+    if (done !== undefined) tell(taking?.area ?? null)
     return done
   },
 }
