@@ -355,6 +355,29 @@ test('wherever an amount of a cash book goes in it, each record calculates from 
   }
 })
 
+test('entries that go to another record of a table count there alone, whatever its formulas name', () => {
+  const rows = [2, 3, 4, 5, 6, 7]
+  const formulas = rows.flatMap(r => [
+    [`C${r}`, '=[@In]-[@Out]'],
+    [`D${r}`, `=SUM(A$2:A${r})-SUM(B$2:B${r})`],
+    ...(r === 2 ? [] : [[`E${r}`, `=A${r}-A${r - 1}`]]),
+  ])
+  for (const from of rows) {
+    for (const to of ['A2', 'A5', 'B2', 'B4', 'B7']) {
+      const { wb, sheet } = bookWith({ A1: 'In', B1: 'Out', C1: 'Net', D1: 'Balance', E1: 'Change' })
+      wb.addTable(sheet, rect('A1:E7'))
+      for (const r of rows) wb.setInput(sheet, r - 1, 0, `${2 ** r}`)
+      for (const [address, text] of formulas) {
+        const { r, c } = parseAddr(address!)!
+        wb.setInput(sheet, r, c, text!)
+      }
+      move(sheet, `A${from}`, sheet, to)
+      const now = formulas.map(([address]) => [address, inputAt(sheet, address!)])
+      assert.deepEqual(now, formulas, `A${from} to ${to}`)
+    }
+  }
+})
+
 test('entries that change places over a free cell, or are put aside, are read by the formulas of their new records', () => {
   const rows = [2, 3, 4, 5, 6, 7, 8, 9]
   const formulas = rows.flatMap(r => [

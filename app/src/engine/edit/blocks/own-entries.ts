@@ -2,7 +2,7 @@
 // people swap. All records calculate alike there, so the formulas of the new record read them already. Those of the old
 // one go on reading their own places: if they followed, the entries would count twice. So it is between the sheets of two
 // months that calculate alike. Everything else follows.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -13,6 +13,7 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { recordsOf } from '../../workbook/table-size.ts'
 import { shapeOf, sharedFormula } from '../shared-formulas.ts'
 
 /** A formula that refers to moved cells. */
@@ -33,7 +34,7 @@ function movedIn(tree: Node, host: Sheet, { sheet, block }: Pick<BlockMove, 'she
   someNode(tree, node => {
     if (node.t !== 'ref' || sheetOf(node, host) !== sheet || !contains(block, inOrder(node))) return false
     moved.cells.push(inOrder(node))
-    moved.isRowFixed ||= node.ar1 || node.ar2
+    moved.isRowFixed ||= node.ar1 && node.ar2
     moved.isColFixed ||= node.ac1 || node.ac2
     return false
   })
@@ -46,9 +47,16 @@ interface Calculated {
   isReadThere: boolean
 }
 
+/** The cells that a reference means as such: of a running total, which reads from a fixed row on, the last one. */
+function meantBy(ref: RefNode): Rect {
+  const cells = inOrder(ref)
+  if (ref.ar1 === ref.ar2) return cells
+  return ref.ar1 ? { ...cells, r1: ref.r2, r2: ref.r2 } : { ...cells, r1: ref.r1, r2: ref.r1 }
+}
+
 /** Whether a formula refers to some cells of a sheet as such. */
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
-  someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(inOrder(node), cells))
+  someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(meantBy(node), cells))
 
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
 function asRow(
@@ -145,7 +153,11 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const list = isEntry ? currentRegion(to, target.r1, target.c1) : null
   const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
-  const known = new Set<number>()
+  // In a table each row is a record, also where its formulas name columns and no cells.
+  const isInTable = sheet === to && sheet.tables.some(t => [block, target].every(area => contains(recordsOf(t), area)))
+  const known = new Set(
+    !isInTable ? [] : dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2),
+  )
   for (const { cell, moved } of readers) {
     const tree = cell.f!
     const { cells } = moved
