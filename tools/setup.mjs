@@ -5,7 +5,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
-const inRoot = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' }
+const inRoot = { cwd: root, stdio: 'inherit' }
 
 /** The lock file that the installed packages came from, kept beside them. */
 const stamp = `${root}node_modules/.installed-lock`
@@ -24,7 +24,8 @@ if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
     spawnSync('sh', [`${root}tools/debian.sh`, 'libatomic1'], inRoot)
   }
   console.log('Installing the packages that Quintabel needs ...')
-  const installed = spawnSync('npm', ['ci'], inRoot)
+  // On Windows npm is a script, which only a shell runs.
+  const installed = spawnSync('npm ci', { ...inRoot, shell: true })
   if (installed.status !== 0) {
     console.error(
       lacksLibrary()
