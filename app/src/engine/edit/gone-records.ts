@@ -10,7 +10,17 @@ import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { closeRows } from './blocks/index.ts'
 import { isTotalRow, listAt } from './lists.ts'
-import { formulaIn, goesOnFrom, goingOnFrom, inRow, isAlike, type ListRows, sharedFormula } from './shared-formulas.ts'
+import {
+  ALL_COLUMNS,
+  type Columns,
+  formulaIn,
+  goesOnFrom,
+  goingOnFrom,
+  inRow,
+  isAlike,
+  type ListRows,
+  sharedFormula,
+} from './shared-formulas.ts'
 
 /** The records of a list. */
 type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
@@ -123,9 +133,13 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   }
 }
 
-/** The same as `readPast` for whole rows of the sheet, given in order, and the tables that lose some records there. */
-export function readPastInTables(sheet: Sheet, rows: readonly number[]): void {
+/**
+ * The same as `readPast` for rows of the sheet, given in order, or their cells in some columns, and the tables that lose
+ * records with them.
+ */
+export function readPastInTables(sheet: Sheet, rows: readonly number[], { c1, c2 }: Columns = ALL_COLUMNS): void {
   for (const table of sheet.tables) {
+    if (table.c1 < c1 || table.c2 > c2) continue
     const [first, last] = [dataR1(table), dataR2(table)]
     const gone = lowerBound(rows, last + 1) - lowerBound(rows, first)
     const losesHeadings = table.header && rows[lowerBound(rows, table.r1)] === table.r1

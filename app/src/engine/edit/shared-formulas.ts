@@ -31,9 +31,11 @@ export interface ListRows {
   isInserted?: boolean
 }
 
-// ---- formulas and their rows ----
+/** Some columns that stand side by side. */
+export type Columns = Pick<Rect, 'c1' | 'c2'>
+export const ALL_COLUMNS: Columns = { c1: 0, c2: MAX_COLS - 1 }
 
-const ALL = { c1: 0, c2: MAX_COLS - 1 }
+// ---- formulas and their rows ----
 
 /** The references of a formula, in order. */
 export function refsOf(tree: Node): RefNode[] {
@@ -49,10 +51,8 @@ export function refsOf(tree: Node): RefNode[] {
 export const shapeOf = (tree: Node): string =>
   print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
 
-type Columns = Pick<Rect, 'c1' | 'c2'>
-
 /** A formula with other rows for those that it reads by their distance in some columns of its own sheet. */
-const withRows = (tree: Node, rowFor: (r: number) => number, { c1, c2 }: Columns = ALL): Node =>
+const withRows = (tree: Node, rowFor: (r: number) => number, { c1, c2 }: Columns = ALL_COLUMNS): Node =>
   mapRefs(tree, ref => {
     if (ref.deleted || ref.kind === 'cols' || ref.sheet !== undefined || ref.c1 < c1 || ref.c2 > c2) return ref
     const [r1, r2] = [ref.ar1 ? ref.r1 : rowFor(ref.r1), ref.ar2 ? ref.r2 : rowFor(ref.r2)]

@@ -1,6 +1,7 @@
 // Single records and columns of tables: what stands below or beside a table makes room for new ones, and closes up when
 // some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
-import { KEY, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { lowerBound } from '../../core/filled-rows.ts'
+import { KEY, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -8,7 +9,7 @@ import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
-import { takeOut } from '../gone-records.ts'
+import { readPastInTables, takeOut } from '../gone-records.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
@@ -94,6 +95,21 @@ export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[
   begin?.()
 }
 
+/**
+ * Moves cells down to make room at a rectangle, or takes it away and has those below it move up. Tables that lie in its
+ * columns get or lose records. The caller makes it a step of the whole workbook and recalculates.
+ */
+export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
+  const { r1, c1, r2, c2 } = area
+  if (!insert) readPastInTables(sheet, [...numbersFrom(r1, r2)], area)
+  shiftCells(sheet, area, 'down', insert)
+  if (!insert) return
+  for (const table of sheet.tables) {
+    const isWithin = table.c1 >= c1 && table.c2 <= c2 && r1 >= dataR1(table) && r2 <= dataR2(table)
+    if (isWithin) fillRecords(sheet, table, r1, r2 - r1 + 1, true)
+  }
+}
+
 /** Whether a table loses its headings with some rows, and keeps records: these are a list from then on. */
 function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
   if (!table.header || !isGone(table.r1)) return false
@@ -102,12 +118,26 @@ function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
 }
 
 /**
+ * Deletes whole rows of the sheet, given in order. Its tables go on calculating. The caller makes it a step of the whole
+ * workbook and recalculates.
+ */
+export function deleteSheetRows(sheet: Sheet, rows: readonly number[]): void {
+  const [first, last] = [rows[0], rows.at(-1)]
+  if (first === undefined || last === undefined) return
+  const begin = renewTables(sheet, r => rows[lowerBound(rows, r)] === r)
+  readPastInTables(sheet, rows)
+  if (last - first < rows.length) sheet.wb.deleteRows(sheet, first, rows.length)
+  else sheet.wb.deleteEachRow(sheet, rows)
+  begin()
+}
+
+/**
  * Call it before whole rows of the sheet go, and what it returns when they are gone. What reads a table that loses its
  * headings alone goes on reading its cells. A table that loses all its records keeps the first row below them that
  * stays. If that is blank, it is a record of the table before the others go: what reads these reads it, and the
  * columns go on calculating there.
  */
-export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
+function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
   for (const table of sheet.tables.filter(own => losesHeadings(own, isGone))) leaveCells(sheet, table)
   const begun = sheet.tables.map(table => {
     const [first, last] = [dataR1(table), dataR2(table)]

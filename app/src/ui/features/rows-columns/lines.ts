@@ -1,12 +1,11 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { readPastInTables } from '../../../engine/edit/gone-records.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
-import { renewTables } from '../../../engine/edit/tables/records.ts'
+import { deleteSheetRows } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
@@ -173,13 +172,7 @@ const operations = {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
     const remove = (): true => {
-      const rows = shownRows(sheet, range)
-      const unseen = unseenRows(sheet)
-      const beginTables = renewTables(sheet, r => r >= r1 && r <= r2 && !unseen.has(r))
-      readPastInTables(sheet, rows)
-      if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
-      else this.wb.deleteRows(sheet, r1, rows.length)
-      beginTables()
+      deleteSheetRows(sheet, shownRows(sheet, range))
       return true
     }
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })

@@ -19,6 +19,7 @@ import {
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { shiftRows } from '../../../engine/edit/tables/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
@@ -65,7 +66,7 @@ const operations = {
       return false
     }
     if (!insert && down && losesHidden(this, area)) return false
-    const shift = (): void => shiftCells(sheet, area, direction, insert)
+    const shift = (): void => (down ? shiftRows(sheet, area, insert) : shiftCells(sheet, area, 'right', insert))
     const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
     if (done) this.tellOthersLeft()

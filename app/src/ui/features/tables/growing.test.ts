@@ -934,7 +934,7 @@ test('rows go on as they are where the one above has other formulas, or not yet 
   assert.deepEqual(inputsOf(app, 'D2:E2'), ['=A2*2|=A2*2'])
 })
 
-test('whichever record goes, the others go on from those that are left', () => {
+test('whichever record goes, and however, the others go on from those that are left', async () => {
   const cases: [formulas: string[], gone: number, expected: string[]][] = [
     // With the newest on top.
     [['=B3+A2', '=B4+A3', '=B5+A4', '=A5'], 2, ['=B3+A2', '=B4+A3', '=A4']],
@@ -949,10 +949,15 @@ test('whichever record goes, the others go on from those that are left', () => {
     const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
     const area = `B2:B${formulas.length + 1}`
     app.doCreateTable({ r1: 0, c1: 0, r2: formulas.length, c2: 1 }, true, null)
-    for (const remove of [() => app.deleteTableRows(), () => app.deleteRows()]) {
+    for (const remove of [
+      () => app.deleteTableRows(),
+      () => app.deleteRows(),
+      () => app.shiftCells({ r1: gone, c1: 0, r2: gone, c2: 2 }, 'down', false),
+      () => runMacro(app, `Rows(${gone + 1}).Delete`),
+    ]) {
       app.selectCell(gone, 0)
-      remove()
-      assert.deepEqual(inputsOf(app, area), [...expected, ''], `${formulas} without ${gone}`)
+      await remove()
+      assert.deepEqual(inputsOf(app, area), [...expected, ''], `${formulas} without ${gone}: ${remove}`)
       app.doUndo()
       assert.deepEqual(inputsOf(app, area), formulas)
     }

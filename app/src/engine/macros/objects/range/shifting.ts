@@ -6,7 +6,7 @@ import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/in
 import { writeBetween } from '../../../edit/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
-import { removeRecords, renewTables, tableOfRecords } from '../../../edit/tables/records.ts'
+import { deleteSheetRows, removeRecords, shiftRows, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
@@ -57,24 +57,19 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   wb.later(() => {
     if (isLines) {
       const runs = runsOf(areas, byRow)
-      const isGone = (r: number): boolean => runs.some(({ first, last }) => r >= first && r <= last)
-      const beginTables = byRow ? renewTables(sheet, isGone) : undefined
-      if (byRow && runs.length > 1) {
-        wb.deleteEachRow(
+      if (byRow)
+        deleteSheetRows(
           sheet,
-          runs.flatMap(({ first, last }) => Array.from({ length: last - first + 1 }, (_, i) => first + i)),
+          runs.flatMap(({ first, last }) => [...numbersFrom(first, last)]),
         )
-      } else {
-        for (const { first, last } of runs.reverse()) {
-          if (byRow) wb.deleteRows(sheet, first, last - first + 1)
-          else wb.deleteCols(sheet, first, last - first + 1)
-        }
-      }
-      beginTables?.()
+      else for (const { first, last } of runs.reverse()) wb.deleteCols(sheet, first, last - first + 1)
       return
     }
     const vertical = isVertical(range, args, rt)
-    for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
+    for (const area of fromTheEnd(areas, vertical)) {
+      if (vertical) shiftRows(sheet, { ...area }, false)
+      else shiftCells(sheet, { ...area }, 'right', false)
+    }
   })
   return om.moved(sheet, range.first, isLines)
 }
@@ -99,7 +94,8 @@ function insertCells(sheet: Sheet, area: Rect, down: boolean): void {
     ? { ...area, r1: MAX_ROWS - size.rows, r2: MAX_ROWS - 1 }
     : { ...area, c1: MAX_COLS - size.cols, c2: MAX_COLS - 1 }
   if (isFilled(sheet, pushedOff)) throw err1004(NO_ROOM)
-  shiftCells(sheet, area, down ? 'down' : 'right', true)
+  if (down) shiftRows(sheet, area, true)
+  else shiftCells(sheet, area, 'right', true)
 }
 
 function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
@@ -187,8 +183,9 @@ function moveIn(source: XRange, sheet: Sheet, { place, down, isLines }: Room): v
   const { sheet: from, first } = source
   moveBlock(from, first, sheet, { r: place.r1, c: place.c1 })
   if (from !== sheet) return
-  if (!isLines) shiftCells(sheet, { ...first }, down ? 'down' : 'right', false)
-  else if (down) sheet.wb.deleteRows(sheet, first.r1, first.r2 - first.r1 + 1)
+  if (down && isLines) deleteSheetRows(sheet, [...numbersFrom(first.r1, first.r2)])
+  else if (down) shiftRows(sheet, { ...first }, false)
+  else if (!isLines) shiftCells(sheet, { ...first }, 'right', false)
   else sheet.wb.deleteCols(sheet, first.c1, first.c2 - first.c1 + 1)
 }
 
