@@ -355,25 +355,26 @@ test('wherever an amount of a cash book goes in it, each record calculates from 
   }
 })
 
-test('entries that go to another record of a table count there alone, whatever its formulas name', () => {
+test('entries that go to another record count there alone, in tables that name columns and with running totals', () => {
   const rows = [2, 3, 4, 5, 6, 7]
-  const formulas = rows.flatMap(r => [
-    [`C${r}`, '=[@In]-[@Out]'],
-    [`D${r}`, `=SUM(A$2:A${r})-SUM(B$2:B${r})`],
-    ...(r === 2 ? [] : [[`E${r}`, `=A${r}-A${r - 1}`]]),
-  ])
-  for (const from of rows) {
-    for (const to of ['A2', 'A5', 'B2', 'B4', 'B7']) {
-      const { wb, sheet } = bookWith({ A1: 'In', B1: 'Out', C1: 'Net', D1: 'Balance', E1: 'Change' })
-      wb.addTable(sheet, rect('A1:E7'))
-      for (const r of rows) wb.setInput(sheet, r - 1, 0, `${2 ** r}`)
-      for (const [address, text] of formulas) {
-        const { r, c } = parseAddr(address!)!
-        wb.setInput(sheet, r, c, text!)
+  for (const isTable of [true, false]) {
+    const formulas = rows.flatMap(r => [
+      [`C${r}`, isTable ? '=[@In]-[@Out]' : `=A${r}*10`],
+      [`D${r}`, `=SUM(A$2:A${r})-SUM(B$2:B${r})`],
+      ...(r === 2 ? [] : [[`E${r}`, `=A${r}-A${r - 1}`]]),
+    ])
+    for (const from of rows) {
+      for (const to of ['A2', 'A5', 'B2', 'B4', 'B7']) {
+        const { wb, sheet } = bookWith({ A1: 'In', B1: 'Out', C1: 'Net', D1: 'Balance', E1: 'Change' })
+        if (isTable) wb.addTable(sheet, rect('A1:E7'))
+        for (const [address, text] of [...rows.map(r => [`A${r}`, `${2 ** r}`]), ...formulas]) {
+          const { r, c } = parseAddr(address!)!
+          wb.setInput(sheet, r, c, text!)
+        }
+        move(sheet, `A${from}`, sheet, to)
+        const now = formulas.map(([address]) => [address, inputAt(sheet, address!)])
+        assert.deepEqual(now, formulas, `A${from} to ${to}`)
       }
-      move(sheet, `A${from}`, sheet, to)
-      const now = formulas.map(([address]) => [address, inputAt(sheet, address!)])
-      assert.deepEqual(now, formulas, `A${from} to ${to}`)
     }
   }
 })

@@ -29,11 +29,18 @@ interface Moved {
   isColFixed: boolean
 }
 
+/** The cells that a reference means as such: of a running total, which reads from a fixed row on, the last one. */
+function meantBy(ref: RefNode): Rect {
+  const cells = inOrder(ref)
+  if (ref.ar1 === ref.ar2) return cells
+  return ref.ar1 ? { ...cells, r1: ref.r2, r2: ref.r2 } : { ...cells, r1: ref.r1, r2: ref.r1 }
+}
+
 function movedIn(tree: Node, host: Sheet, { sheet, block }: Pick<BlockMove, 'sheet' | 'block'>): Moved {
   const moved: Moved = { cells: [], isRowFixed: false, isColFixed: false }
   someNode(tree, node => {
-    if (node.t !== 'ref' || sheetOf(node, host) !== sheet || !contains(block, inOrder(node))) return false
-    moved.cells.push(inOrder(node))
+    if (node.t !== 'ref' || sheetOf(node, host) !== sheet || !contains(block, meantBy(node))) return false
+    moved.cells.push(meantBy(node))
     moved.isRowFixed ||= node.ar1 && node.ar2
     moved.isColFixed ||= node.ac1 || node.ac2
     return false
@@ -45,13 +52,6 @@ function movedIn(tree: Node, host: Sheet, { sheet, block }: Pick<BlockMove, 'she
 interface Calculated {
   tree: Node
   isReadThere: boolean
-}
-
-/** The cells that a reference means as such: of a running total, which reads from a fixed row on, the last one. */
-function meantBy(ref: RefNode): Rect {
-  const cells = inOrder(ref)
-  if (ref.ar1 === ref.ar2) return cells
-  return ref.ar1 ? { ...cells, r1: ref.r2, r2: ref.r2 } : { ...cells, r1: ref.r1, r2: ref.r1 }
 }
 
 /** Whether a formula refers to some cells of a sheet as such. */
