@@ -109,7 +109,10 @@ export function readPastMoved(from: Sheet, { r1, c1, r2, c2 }: Rect, to: Sheet, 
     cellsIn(to, { ...target, r1: r, r2: r }).some(({ isFormula }) => isFormula),
   )
   const isInside = r1 > first && r2 < last
-  if (isInside || joins) readPast(from, [...numbersFrom(r1, r2)], { first, last, c1: list.c1, c2: list.c2 })
+  if (!isInside && !joins) return
+  readPast(from, [...numbersFrom(r1, r2)], { first, last, c1: list.c1, c2: list.c2 })
+  // Their rows are left blank, as inserted ones are: who puts records there again has the others go on from these.
+  from.insertedRows.add(r1, r2)
 }
 
 /**

@@ -10,7 +10,7 @@ import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
-import { copyTo, inputsOf, pasteText, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, inputsOf, pasteText, rect } from '../../testing/sheet-fixture.ts'
 import { covering } from '../../widgets/busy.ts'
 import { notices } from '../../widgets/index.ts'
 
@@ -559,6 +559,24 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
       assert.equal(inputs(app, 'A1:F12'), before, `${unseen}: ${what}, undone`)
     }
   }
+})
+
+test('a record that is cut to another sheet and back is in the balance again', async () => {
+  const formulas = [2, 3, 4, 5, 6, 7].map(r => (r === 2 ? '=A2' : `=B${r - 1}+A${r}`))
+  const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
+  const other = app.wb.addSheet()
+  const home = app.sheet
+  const cut = async (from: string, to: string, on: typeof home): Promise<void> => {
+    app.setSelection(rect(from))
+    await app.cut()
+    app.activateSheet(on)
+    app.setSelection(rect(to))
+    await app.paste()
+  }
+  await cut('A4:B4', 'A9', other)
+  assert.equal(home.getCell(4, 1)?.input, '=B3+A5')
+  await cut('A9:B9', 'A4', home)
+  assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
 test('what folded groups hold stays when their summing rows go elsewhere and the blank rows are deleted', async () => {

@@ -138,7 +138,7 @@ const operations = {
     }
     const taking = takingOf(this, sheet, area, writing)
     const emptied = emptiedRecords(this, sheet, area)
-    const isMove = writing.from !== undefined && !writing.from.isCopied
+    const isMove = writing.from?.sheet === sheet && !writing.from.isCopied
     const below = taking || isMove ? [] : recordsPassing(sheet, area)
     const tell = watchWriting(this, sheet, area, writing)
     const store = (): T => {
