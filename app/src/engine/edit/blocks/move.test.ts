@@ -5,6 +5,7 @@ import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { pivotOf } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { internStyle } from '../../workbook/style.ts'
 import { seriesLines, writeSeries } from '../fill/progression.ts'
 import { fillRange } from '../fill/write.ts'
 import { moveBlock, pasteBlock, shiftCells } from './index.ts'
@@ -49,6 +50,26 @@ test('cells that move to another sheet stay what formulas read, and read what th
     assert.equal(valueAt(sheet, 'C1'), 11, area)
     wb.setInput(area === 'B1' ? sheet : other, 0, 0, '7')
     assert.equal(valueAt(sheet, 'C1'), 15, area)
+  }
+})
+
+test('cells take along the formats that whole rows and columns gave them, and no others', () => {
+  const shown = (sheet: Sheet, places: string): string =>
+    places
+      .split(' ')
+      .map(parseAddr)
+      .map(at => sheet.getStyle(at!.r, at!.c).numFmt ?? '-')
+      .join(' ')
+  for (const [run, places] of [
+    [(sheet: Sheet) => shiftCells(sheet, rect('B1:B9'), 'right', true), 'C1 D1 E1 C2 D2 E2'],
+    [(sheet: Sheet) => move(sheet, 'B1:D2', sheet, 'C5'), 'C5 D5 E5 C6 D6 E6'],
+    [(sheet: Sheet, other: Sheet) => move(sheet, 'B1:D2', other, 'C5'), ''],
+  ] as const) {
+    const { sheet, other } = bookWith({ B1: '5', C1: '46000', D1: '12', B2: '=B1', C2: '=C1+1', D2: '=D1' })
+    for (const on of [sheet, other]) on.colStyles.set(2, internStyle({ numFmt: 'd/m/yyyy' })!)
+    run(sheet, other)
+    const [own, at] = places ? [sheet, places] : [other, 'C5 D5 E5 C6 D6 E6']
+    assert.equal(shown(own, at), '- d/m/yyyy - - d/m/yyyy -', places)
   }
 })
 

@@ -4,7 +4,7 @@ import { MAX_ROWS, Matrix } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Criteria, Node, Rect } from '../../types.ts'
+import type { Criteria, Node, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { followCells } from '../../workbook/following.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
@@ -13,6 +13,7 @@ import type { DataTable } from '../../workbook/records.ts'
 import { clipToUsed } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
 import { hidesFormula, keepsForm } from '../locked.ts'
@@ -45,6 +46,13 @@ function putContents(sheet: Sheet, r: number, c: number, cell: Contents, from: S
   } else if (cell.input !== null) writeInput(sheet, r, c, cell, 0, 0)
 }
 
+/** The format of its own with which a cell looks the same some rows and columns further, where these have others. */
+function lookThere(sheet: Sheet, { r, c, style }: Cell, dr: number, dc: number): Style | undefined {
+  if (style || !holdsCell(WHOLE_SHEET, r + dr, c + dc)) return style
+  const look = sheet.layerStyle(r, c)
+  return look === sheet.layerStyle(r + dr, c + dc) ? undefined : (look ?? EMPTY_STYLE)
+}
+
 /** How the formula of a moved cell is written at its new place. */
 type Written = (tree: Node, r: number, c: number) => Node
 const asIs: Written = tree => tree
@@ -66,8 +74,9 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
   const formulas = stored.filter(cell => cell.formula)
   // Noted before any of them is asked for its value: they may wait to be computed.
   const results = formulas.map(({ result }) => (result instanceof Matrix ? null : result))
-  const block = formulas.map(({ r, c, style, f }, i) => {
-    return { ...readCell(sheet, r, c), style, f: written(f!, r, c), value: results[i]! }
+  const looks = formulas.map(cell => lookThere(sheet, cell, dr, dc))
+  const block = formulas.map(({ r, c, f }, i) => {
+    return { ...readCell(sheet, r, c), style: looks[i], f: written(f!, r, c), value: results[i]! }
   })
   const merges = sheet.merges.filter(area => contains(rect, area))
   const beside = besideIn(sheet, rect)
@@ -84,7 +93,12 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
       overwritten?.note(cell)
       overwritten?.noteEmpty(sheet, cell.r + dr, cell.c + dc)
     }
+    const isLayered = sheet.rowStyles.size + sheet.colStyles.size > 0
+    const left = isLayered ? going.map(cell => lookThere(sheet, cell, dr, dc)) : []
     sheet.cells.carry(going, dr, dc)
+    for (const [i, { r, c, style }] of isLayered ? going.entries() : []) {
+      if (left[i] && !style) sheet.wb.setStyleObj(sheet, r, c, left[i])
+    }
     for (const { r1, r2 } of [rect, target]) sheet.unfit(Math.max(0, r1), Math.min(MAX_ROWS - 1, r2))
     sheet.dropFilled()
     sheet.invalidateBounds()
@@ -106,7 +120,11 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
 function carryOver({ sheet: from, to, block: rect, dr, dc, target }: BlockMove, written: Written): void {
   // Blank cells of whole rows and columns have the format of these.
   const { cells: read, merges } = readBlock(from, clipToUsed(from, rect))
-  const cells = read.map(cell => (cell.f ? { ...cell, f: written(cell.f, cell.r, cell.c) } : cell))
+  const cells = read.map(cell => {
+    const { f, r, c } = cell
+    const style = cell.style ?? (to.layerStyle(r + dr, c + dc) && EMPTY_STYLE)
+    return { ...cell, f: f && written(f, r, c), style }
+  })
   const beside = besideSeenFrom(besideIn(from, rect), from, to)
   for (const [sheet, area] of [
     [from, rect],
