@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../core/index.ts'
-import { formatValue } from '../format/index.ts'
 import { ERR, Workbook } from '../index.ts'
 import type { CellValue } from '../types.ts'
 import { nameFormulaAt, nameFormulaFrom } from './names.ts'
@@ -43,10 +42,11 @@ test('a cell shows the currency, the hours and the amounts that were typed', () 
     // Below 0:41:00, 41:00 would look like minutes.
     ['h:mm:ss', '41:00', '[h]:mm:ss'],
     ['h:mm', '38:30:15', '[h]:mm:ss'],
-    ['mm:ss', '42:15', 'mm:ss'],
-    ['mm:ss', '1:02:11', '[h]:mm:ss'],
-    ['mm:ss.0', '95:07.5', '[h]:mm:ss.0'],
-    ['[m]:ss', '95:07', '[m]:ss'],
+    // Minutes and seconds alone are 0:42:15; 42:15 would be 15:00, and 1:02:11 be 02:11.
+    ['mm:ss', '0:42:15', 'mm:ss'],
+    ['mm:ss', '42:15', '[h]:mm:ss'],
+    ['mm:ss.0', '1:02:11.5', '[h]:mm:ss.0'],
+    ['[m]:ss', '1:02:11', '[m]:ss'],
     ['h:mm', '1/2/2027', 'h:mm'],
     ['$#,##0', '$7.50', '$#,##0.00'],
     ['$#,##0', '7.5', '$#,##0'],
@@ -77,28 +77,6 @@ test('Jan-28 is a month in a cell that shows months so', () => {
     wb.setStyle(sheet, 0, 0, { numFmt: own })
     wb.setInput(sheet, 0, 0, typed)
     assert.equal(sheet.getValue(0, 0), value, typed)
-  }
-})
-
-test('42:15 is minutes and seconds in a cell that shows these', () => {
-  const wb = new Workbook()
-  const sheet = wb.sheets[0]!
-  const cases: [own: string, typed: string, seconds: number][] = [
-    ['mm:ss', '42:15', 2535],
-    ['mm:ss.0', '0:58.4', 58.4],
-    ['[m]:ss', '95:07', 5707],
-    ['mm:ss', '1:02:30', 3750],
-    ['h:mm', '2:15', 8100],
-    ['h:mm:ss', '2:15', 8100],
-    ['General', '2:15', 8100],
-  ]
-  for (const [own, typed, seconds] of cases) {
-    wb.setStyle(sheet, 0, 0, { numFmt: own })
-    wb.setInput(sheet, 0, 0, typed)
-    const shown = formatValue(sheet.getValue(0, 0), '[s].000').text
-    assert.equal(shown, seconds.toFixed(3), `${typed} under ${own}`)
-    wb.setInput(sheet, 0, 0, sheet.getCell(0, 0)!.input)
-    assert.equal(formatValue(sheet.getValue(0, 0), '[s].000').text, shown)
   }
 })
 

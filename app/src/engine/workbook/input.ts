@@ -18,7 +18,7 @@ import {
   hoursFormat,
   isTimeFormat,
   showsDays,
-  showsMinutes,
+  showsTimes,
   smallestPart,
   TEXT_FORMAT,
 } from '../format/index.ts'
@@ -57,19 +57,11 @@ function fractionIn(input: string, numFmt: string | undefined): number | null {
   return denominator && formatCategory(numFmt) === 'Fraction' ? Number(numerator) / Number(denominator) : null
 }
 
-/** Jan-28 or 42:15, which number formats tell apart. */
-const SHORT = /^\s*(?:([A-Za-z]+)[ -](\d\d)|(\d{1,4}):(\d\d(?:\.\d+)?))\s*$/
+const SHORT_MONTH = /^\s*([A-Za-z]+)[ -](\d\d)\s*$/
 
-/**
- * A text as it is meant for cells of a number format: where months show, Jan-28 is January 2028 and not January 28, and
- * where minutes and seconds show, 42:15 is no number of hours.
- */
-export function asMeant(text: string, numFmt: string | undefined): string {
-  const [, month, year, minutes, seconds] = (numFmt && SHORT.exec(text)) || []
-  if (minutes !== undefined) {
-    const count = Number(minutes)
-    return showsMinutes(numFmt) ? `${Math.floor(count / 60)}:${String(count % 60).padStart(2, '0')}:${seconds}` : text
-  }
+/** A text as it is meant for cells of a number format: where months show, Jan-28 is January 2028 and not January 28. */
+export function withWholeYear(text: string, numFmt: string | undefined): string {
+  const [, month, year] = (numFmt?.includes('y') && SHORT_MONTH.exec(text)) || []
   const isMonth = month !== undefined && monthIndex(month) >= 0 && showsDays(numFmt)
   return isMonth && smallestPart(numFmt) === 'month' ? `${month} ${wholeYear(Number(year))}` : text
 }
@@ -189,9 +181,12 @@ function isOtherMoney(fmt: string, own: string): boolean {
   return shown !== undefined && shown !== typed
 }
 
-/** Whether a format hides hours that were typed: 38:30 would be 14:30 as a time of day, and 1:02:11 be 02:11. */
+/**
+ * Whether a format hides hours that were typed: 38:30 would be 14:30 as a time of day, and 30:00 where only minutes and
+ * seconds show, for which one types 0:38:30.
+ */
 function hidesHours(fmt: string, own: string, value: number): boolean {
-  const shown = showsMinutes(own) ? 1 / 24 : isTimeFormat(own) ? 1 : Infinity
+  const shown = isTimeFormat(own) ? 1 : showsTimes(own) ? 1 / 24 : Infinity
   return value >= shown && isTimeFormat(fmt) && !/\[[hm]+\]/i.test(own)
 }
 
@@ -233,7 +228,7 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
     cell.value = fraction
     return
   }
-  const text = SHORT.test(typed) ? asMeant(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
+  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value
