@@ -115,17 +115,23 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   if (!isBelow && detectHeader(sheet, { ...rows, r2: edge })) return false
   let filled = 0
   let alike = false
+  let hasNumber = false
+  let hasText = false
   for (let c = rows.c1; c <= rows.c2; c++) {
     const kind = kindOf(sheet.getValue(rows.r1, c))
     if (kind === null) continue
     const known = kindOf(sheet.getValue(edge, c))
-    // "Tax rate" below the prices says what the number beside it is; "absent" behind a name is an entry as others are.
-    if (isBelow && kind === 'string' && known === 'number' && !alike) return false
+    const isTextBelow = isBelow && kind === 'string' && known === 'number'
+    // "Tax rate" below the prices says what the number beside it is; behind a name, "absent" is an entry.
+    if (isTextBelow && !alike) return false
+    hasText ||= isTextBelow
+    hasNumber ||= kind === 'number' && known === 'number'
     filled++
     // Texts above a list may as well be its headings.
     alike ||= (isBelow || kind === 'number') && kind === known
   }
-  return alike || (isBelow && filled > 1)
+  // "Source" and the name of it are a remark.
+  return hasText ? hasNumber : alike || (isBelow && filled > 1)
 }
 
 /** What a formula reads in its own row, as that of a record does. */

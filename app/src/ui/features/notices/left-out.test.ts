@@ -64,6 +64,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
       '90',
       "The totals in row 4 don't include row 3.",
     ],
+    [['Ann|70|81', 'Bob|65|77', 'Source|', '|=AVERAGE(B1:B2)|=AVERAGE(C1:C2)'], 'B3', 'School', null],
     // Between the total of a chapter and that of all chapters.
     [
       ['a|1', 'Roof|=SUM(B1:B1)', 'b|2', 'Walls|=SUM(B3:B3)', '', 'All|=B2+B4'],
