@@ -267,7 +267,8 @@ export class ListedColumns {
         column.hasLists = true
         break
       case 'pair':
-        column.hasLists ||= text.includes('/')
+        // 5/1951 is a month among years.
+        column.hasLists ||= /\/\d{1,3}$/.test(text)
         break
       case 'version':
         column.hasVersions = true
