@@ -1,7 +1,7 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
 // several rows, and keep there what all records are measured by, such as the points of a test.
 import { foldCase, isYear, isYearInRow, numbersFrom } from '../core/index.ts'
-import { isDateFormat } from '../format/index.ts'
+import { isDateFormat, isPercentFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { cellsMeant } from '../workbook/formula-references.ts'
@@ -76,6 +76,14 @@ export function isOfScale(sheet: Sheet, r: number, c: number, { c1, c2 }: Pick<R
   return counted.has(c) && (counted.size >= CERTAINLY_COUNTED || !isNamed)
 }
 
+/** The columns that percentages name, such as the rates of a tax: several of them over numbers that are none. */
+function rateColumns(sheet: Sheet, r: number, columns: readonly number[]): readonly number[] {
+  const isRate = (row: number, c: number): boolean =>
+    typeof sheet.getValue(row, c) === 'number' && isPercentFormat(sheet.getStyle(row, c).numFmt)
+  const found = columns.filter(c => isRate(r, c) && !isRate(r + 1, c))
+  return found.length > 1 ? found : []
+}
+
 /** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
 function voteFor(sheet: Sheet, r: number, c: number): number {
   const top = sheet.getValue(r, c)
@@ -115,8 +123,8 @@ function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
 /** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
 export function verdict(sheet: Sheet, area: Rect): boolean | null {
   const columns = filledColumns(sheet, area)
-  const counted = countedColumns(sheet, area.r1, columns)
-  const votes = columns.map(c => (counted.has(c) ? 1 : voteFor(sheet, area.r1, c)))
+  const named = new Set([...countedColumns(sheet, area.r1, columns), ...rateColumns(sheet, area.r1, columns)])
+  const votes = columns.map(c => (named.has(c) ? 1 : voteFor(sheet, area.r1, c)))
   return votes.includes(-1) ? false : votes.includes(1) || null
 }
 

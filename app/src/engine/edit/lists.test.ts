@@ -29,6 +29,9 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Region|2023|2024', 'North|150|170'], true],
     [['Region|1/1/2024|2/1/2024', 'North|150|170'], true],
     [['Ann|1/1/2024|x', 'Bob|2/1/2024|'], false],
+    [['Month|19%|7%', 'Jan|120|35'], true],
+    [['Ann|19%|7%', 'Bob|12%|5%'], false],
+    [['Interest|3%', 'Loan|9000'], false],
     [['*1*|*2*', '5|7'], true],
     [['Item|Price'], false],
     // Texts over texts: headings differ, leave no column out and don't come again.

@@ -146,6 +146,10 @@ export const LONGEST_DATE = 45_656.99
 export const isDateFormat = (code: string | null | undefined): boolean =>
   !isGeneral(code) && compile(code).some(s => s.isDate)
 
+/** Whether a code shows numbers as percentages. */
+export const isPercentFormat = (code: string | null | undefined): boolean =>
+  !isGeneral(code) && compile(code).some(s => s.tokens.some(({ k }) => k === 'pct'))
+
 /** Whether a number format shows a time of day or a number of hours, and no date. */
 export const isTimeFormat = (code: string | null | undefined): boolean => {
   const section = isGeneral(code) ? undefined : compile(code).find(s => s.isDate)

@@ -4,7 +4,7 @@ import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr, isYear } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
-import { isDateFormat } from '../../format/index.ts'
+import { isDateFormat, isPercentFormat } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
@@ -225,14 +225,27 @@ function isNumbered(sheet: Sheet, r: number, c: number): boolean {
   return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
 }
 
+/** The position after one, in a column past cells that are blank: the first record needn't have an amount. */
+function nextFilled(line: Line, i: number): number {
+  let next = i + 1
+  if (!line.isColumn) return next
+  const { r2 } = listAround(line, i)
+  while (next < r2 && line.sheet.getValue(next, line.own) === null) next++
+  return next
+}
+
 /**
- * Whether a number only says what those after it are: a date above or before amounts, a month, or one of several years.
+ * Whether a number only says what those after it are: a date or a percentage above or before amounts, a month, or one of
+ * several years.
  */
 function isHeading(line: Line, i: number): boolean {
-  if (numberAt(line, i) === null || numberAt(line, i + 1) === null) return false
-  const [here, next] = [cellAt(line, i), cellAt(line, i + 1)]
-  const isDate = ({ r, c }: CellPos): boolean => isDateFormat(line.sheet.getStyle(r, c).numFmt)
-  if (isDate(here)) return !isDate(next)
+  if (numberAt(line, i) === null) return false
+  const after = nextFilled(line, i)
+  if (numberAt(line, after) === null) return false
+  const [here, next] = [cellAt(line, i), cellAt(line, after)]
+  const formatOf = ({ r, c }: CellPos): string | undefined => line.sheet.getStyle(r, c).numFmt
+  if (isDateFormat(formatOf(here))) return !isDateFormat(formatOf(next))
+  if (isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
   if (line.isColumn && isOfScale(line.sheet, here.r, here.c, listAround(line, here.r))) return true
   const isFirst = !line.isColumn && (i === 0 || line.sheet.getValue(here.r, i - 1) === null)
   if (isFirst && isNumbered(line.sheet, here.r, i) && !isNumbered(line.sheet, here.r, i + 1)) return true
