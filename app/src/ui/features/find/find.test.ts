@@ -159,8 +159,9 @@ test('what Replace leaves of a text is a number only where it means one', () => 
 })
 
 test('Replace looks again at what it has changed, and at formulas that follow a new heading', () => {
-  const app = appWithRows('Sum|x', 'aSum|=Table1[Sum]', 'Sum b|2', 'c|3')
+  const app = appWithRows('Sum|x', 'aSum|', 'Sum b|2', 'c|3')
   app.doCreateTable({ r1: 0, c1: 0, r2: 3, c2: 0 }, true, null)
+  app.wb.setInput(app.sheet, 1, 1, '=Table1[Sum]')
   const options = { what: 'Sum', with: 'Sums', lookIn: 'formulas', within: 'sheet', matchCase: true } as const
   const replaceAt = (r: number, c: number): string => {
     app.selectCell(r, c)
