@@ -251,6 +251,27 @@ test('the sum of some inner items is theirs also in a file, and without the form
   }
 })
 
+test('a sum of items is blank while their inner items stand between them: it would count these twice', () => {
+  const { wb, board, layOut, type } = report()
+  for (const [i, formula] of ['=SUM(Report!B4:B6)', '=SUM(Report!B5:B6)/2', '=MAX(Report!B4:B6)'].entries())
+    type(board, `A${i + 1}`, formula)
+  const results = (): unknown[] => {
+    wb.recalc()
+    return [0, 1, 2].map(r => board.getValue(r, 0))
+  }
+  for (const layout of ['compact', 'tabular'] as const) {
+    layOut({ rows: ['Region', 'Year'], layout })
+    assert.deepEqual(results(), [0, 0, 20], layout)
+    if (layout === 'compact') {
+      // The regions have no numbers of their own then.
+      layOut({ subtotals: false })
+      assert.deepEqual(results(), [35, 0, 20])
+    }
+    layOut({ rows: ['Region'], subtotals: true })
+    assert.deepEqual(results(), [35, 12.5, 20], layout)
+  }
+})
+
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
   const { sheet, board, layOut } = report()
   const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })

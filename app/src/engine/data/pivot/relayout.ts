@@ -2,7 +2,7 @@
 // it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
 // back when a filter is cleared.
 import { sameRect } from '../../core/rects.ts'
-import { inOrder, mapRefs } from '../../parser/index.ts'
+import { inOrder, mapRefs, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -77,6 +77,8 @@ export class Relayout implements Following {
   private readonly earlierCols = new Map<Lines, Lines>()
   private readonly order: ItemOrder
   private readonly blanks: BlankCells
+  /** Whether what is looked for is added up: totals and what they are of would count twice. */
+  private isAdded = false
   private readonly known = new Map<string, Found>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
@@ -122,11 +124,13 @@ export class Relayout implements Following {
   /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
   formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
     const { rows, cols } = this.before.lines
+    const added = addedIn(cell.f!)
     this.reader = cell
     const now = mapRefs(cell.f!, written => {
       const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
+      this.isAdded = added.has(written)
       if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
@@ -141,6 +145,7 @@ export class Relayout implements Following {
       return this.moved(written, { r1, c1, r2, c2 })
     })
     this.reader = null
+    this.isAdded = false
     return now
   }
 
@@ -167,7 +172,8 @@ export class Relayout implements Following {
     const { r1, c1, r2, c2 } = rect
     const means = this.before.meaningOf(rect, single, this.reader)
     if (!means) return { r1, c1, r2, c2 }
-    const now = this.foundAs(this.before.nameFor(rect, single, this.reader), means, rect)
+    const name = this.before.nameFor(rect, single, this.reader)
+    const now = this.foundAs(this.isAdded ? `${name} added` : name, means, rect)
     if (!sameRect(now, rect)) this.onFollow()
     return now
   }
@@ -212,7 +218,9 @@ export class Relayout implements Following {
     const colParts = allColParts.map(part => ({ ...part, lines: this.withValuesNow(part.lines) }))
     const down = this.span(this.rows, before.rows, rowParts)
     const across = this.span(this.cols, cols, colParts)
-    const found = down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
+    const isTwice =
+      this.isAdded && (getsTotals(this.now.rows, down, rowParts) || getsTotals(this.now.cols, across, colParts))
+    const found = down && across && !isTwice ? { r1: down[0], c1: across[0], r2: down[1], c2: across[1] } : null
     const says = found && rangeMeaning(this.now, found)
     const rest = [
       isPlain(before.rows) ? [] : this.rows.toRemember(rowParts, found !== null),
@@ -279,6 +287,21 @@ export class Relayout implements Following {
       this.now.hasFieldsOf(means) && this.order.isInData('item' in means ? means.item : 'of' in means ? means.of : [])
     )
   }
+}
+
+/** Whether some rows or columns hold totals of each other now that they didn't hold before. */
+const getsTotals = (now: Lines, span: readonly [number, number] | null, parts: readonly Part[]): boolean =>
+  span !== null && now.holdTotals(...span) && !parts.some(({ lines, from, to }) => lines.holdTotals(from, to))
+
+const ADDING = new Set(['SUM', 'AVERAGE', 'COUNT', 'COUNTA'])
+/** The references of a formula whose cells it adds up or counts. */
+function addedIn(tree: Node): ReadonlySet<Node> {
+  const added = new Set<Node>()
+  someNode(tree, node => {
+    if (node.t === 'fn' && ADDING.has(node.name)) for (const arg of node.args) if (arg) added.add(arg)
+    return false
+  })
+  return added
 }
 
 const isFixed = ({ ar1, ac1, ar2, ac2 }: RefNode): boolean => ar1 && ac1 && ar2 && ac2

@@ -34,6 +34,8 @@ const keyOf = (path: Path): string => JSON.stringify(path.map(([field, label]) =
  * A row or column as a text that is the same wherever it stands: a heading, labels, or items with their value field.
  */
 export type Line = string
+/** In the place of a value field, for rows without numbers. */
+const NAME = 'name'
 const itemLine = (path: Path, value?: string): Line =>
   JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])
 /** The items of a row or column; null for headings and labels. */
@@ -41,6 +43,8 @@ export function pathOf(line: Line): Path | null {
   const [key] = JSON.parse(line) as unknown[]
   return typeof key === 'string' && key.startsWith('[') ? (JSON.parse(key) as Path) : null
 }
+/** Whether a row only names its items. */
+const hasNoNumbers = (line: Line): boolean => line.endsWith(`,"${NAME}"]`)
 /** A column of the same items with another value field. */
 export function withValue(line: Line, change: (value: string) => string): Line {
   const [key, value] = JSON.parse(line) as unknown[]
@@ -50,6 +54,18 @@ export function withValue(line: Line, change: (value: string) => string): Line {
 /** The fields of which totals give the order, and not labels. */
 const rankedOf = ({ sort }: Pivot, fields: readonly string[]): string[] =>
   fields.filter(field => ofField(sort, field)?.v !== undefined)
+
+/** For each line, how many up to there stand right beside the total of their items, or are it. */
+function countTotals(keys: readonly (Line | undefined)[]): Uint32Array {
+  const counts = new Uint32Array(keys.length)
+  const paths = Array.from(keys, key => (key === undefined || hasNoNumbers(key) ? null : pathOf(key)))
+  for (let i = 1; i < keys.length; i++) {
+    const [a, b] = [paths[i - 1], paths[i]]
+    const isTotal = a && b && a.length !== b.length && String(a.slice(0, b.length)) === String(b.slice(0, a.length))
+    counts[i] = counts[i - 1]! + (isTotal ? 1 : 0)
+  }
+  return counts
+}
 
 /** The rows or the columns of a report. */
 export class Lines {
@@ -62,6 +78,7 @@ export class Lines {
   first = Infinity
   last = -1
   private readonly places = new Map<Line, number>()
+  private totals: Uint32Array | null = null
 
   constructor(field?: string, ranked: readonly string[] = []) {
     this.field = field
@@ -76,6 +93,11 @@ export class Lines {
   }
   find(key: Line): number | undefined {
     return this.places.get(key)
+  }
+  /** Whether one of some lines next to each other is the total of others among them. */
+  holdTotals(from: number, to: number): boolean {
+    this.totals ??= countTotals(this.keys)
+    return this.totals[to]! > this.totals[from]!
   }
   /** The same ones with other keys. */
   map(change: (key: Line) => Line): Lines {
@@ -202,7 +224,7 @@ export class ReportLines {
   /** Notes what a row sums up; `hasNumbers` is false where only its label shows. */
   private addRow(r: number, path: Path, hasNumbers = true): void {
     const isItem = path.length > 0 || this.pivot.rows.length === 0
-    this.rows.add(r, itemLine(path, hasNumbers ? undefined : 'name'), isItem)
+    this.rows.add(r, itemLine(path, hasNumbers ? undefined : NAME), isItem)
     if (!hasNumbers) return
     this.rowPaths[r] = path
     this.numbers.rows.set(keyOf(path), r)
