@@ -96,23 +96,31 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
 }
 
 /**
- * Call it before whole records go to another sheet: those around them go on from one another. Records at an end of their
- * list take the balance along, as when a year is cut in two, unless they join others there.
+ * Call it before some rows of a rectangle, in order, go to another sheet: of whole records, those that stay go on from
+ * one another. Records at an end of their list take the balance along, as when a year is cut in two, unless they are
+ * picked from it or join others there.
  */
-export function readPastMoved(from: Sheet, { r1, c1, r2, c2 }: Rect, to: Sheet, target: Rect): void {
+export function readPastMoved(
+  from: Sheet,
+  { r1, c1, r2, c2 }: Rect,
+  rows: readonly number[],
+  to: Sheet,
+  at: Rect,
+): void {
   const table = tableAt(from, r1, c1)
   const list = table ?? listAt(from, r1, c1)
   if (!list || list.c1 < c1 || list.c2 > c2) return
   const first = list.r1 + Number('hasHeader' in list ? list.hasHeader : list.header)
   const last = isTotalRow(from, list.r2, list) ? list.r2 - 1 : list.r2
-  const joins = [target.r1 - 1, target.r2 + 1].some(r =>
-    cellsIn(to, { ...target, r1: r, r2: r }).some(({ isFormula }) => isFormula),
+  const joins = [at.r1 - 1, at.r2 + 1].some(r =>
+    cellsIn(to, { ...at, r1: r, r2: r }).some(({ isFormula }) => isFormula),
   )
   const isInside = r1 > first && r2 < last
-  if (!isInside && !joins) return
-  readPast(from, [...numbersFrom(r1, r2)], { first, last, c1: list.c1, c2: list.c2 })
+  const isPicked = rows.length <= r2 - r1
+  if (!isInside && !isPicked && !joins) return
+  readPast(from, rows, { first, last, c1: list.c1, c2: list.c2 })
   // Their rows are left blank, as inserted ones are: who puts records there again has the others go on from these.
-  from.insertedRows.add(r1, r2)
+  for (const r of rows) from.insertedRows.add(r)
 }
 
 /**

@@ -8,7 +8,7 @@ import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { listAt } from './lists.ts'
-import { sharedFormula } from './shared-formulas.ts'
+import { formulaIn, goesOnFrom, isAlike, sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
 interface Own {
@@ -68,4 +68,24 @@ export function bringHome(sheet: Sheet, cells: Rect, from: Sheet): void {
   const strayed = strayedFormulas(sheet, cells, from)
   for (const { r, c } of strayed) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
   for (const c of new Set(strayed.map(one => one.c))) continueFormula(sheet, rowsOf(sheet, cells), c)
+}
+
+/**
+ * Has moved records that began the list from which they came go on as the others do among which they are now, as long as
+ * these begin their list in the same way: a balance would begin anew in the middle.
+ */
+export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
+  const rows = rowsOf(sheet, cells)
+  const { first, isTable } = rows
+  if (isTable || first >= cells.r1) return
+  for (const c of sheet.filled().columnsIn(cells)) {
+    const tree = formulaIn(sheet, first, c)
+    const known = tree && sharedFormula(sheet, rows, c)
+    if (!known || isAlike(known, { r: first, tree }) || !goesOnFrom(known.tree, known.r - 1)) continue
+    const begun = cellsIn(sheet, { ...cells, c1: c, c2: c }).filter(
+      ({ r, f }) => f && isAlike({ r: first, tree }, { r, tree: f }),
+    )
+    for (const { r } of begun) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+    if (begun.length > 0) continueFormula(sheet, rows, c)
+  }
 }

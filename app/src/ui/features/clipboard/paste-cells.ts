@@ -19,6 +19,7 @@ import {
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { readPastMoved } from '../../../engine/edit/gone-records.ts'
+import { goOnAmongOthers } from '../../../engine/edit/strayed.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
@@ -90,15 +91,17 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const move: WriteRecords<Rect> = (place, now) => {
     const from = source === sheet ? now(range) : range
     if (!from) throw new Error(TORN)
+    const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
+    if (source !== sheet && !clip.areCols) {
+      const going = moving.map(row => from.r1 + row)
+      readPastMoved(source, from, going, sheet, place)
+    }
     if (isSpread) {
       const shown = new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1)
-      const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
       if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
-    } else {
-      if (source !== sheet) readPastMoved(source, from, sheet, place)
-      moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
-    }
+    } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
     settleRecords(sheet, place)
+    if (source !== sheet && !clip.areCols) goOnAmongOthers(sheet, place)
     widenForNumbers(app, sheet, place)
     return place
   }

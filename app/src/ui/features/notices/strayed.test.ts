@@ -101,6 +101,28 @@ test('a record joins the balance of a table on another sheet as its first one, t
   }
 })
 
+test('records that a filter shows leave the balance of their list, and the first one begins no other anew', async t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Km|Who|Balance', '1|a|=A2', '10|b|=C2+A3', '100|a|=C3+A4', '1000|b|=C4+A5', '10000|b|=C5+A6')
+  const first = app.sheet
+  app.insertSheet()
+  const second = app.sheet
+  typeRows(app, 'A1', ['Km|Who|Balance', '2|c|=A2', '20|c|=C2+A3', '200|c|=C3+A4', '2000|c|=C4+A5'])
+  app.activateSheet(first)
+  app.selectCell(1, 1)
+  app.toggleFilter()
+  app.setFilterCriteria(1, { values: ['a'], blanks: false })
+  app.setSelection(rect('A2:C4'))
+  await app.cut()
+  app.activateSheet(second)
+  app.selectCell(5, 0)
+  await app.paste()
+  assert.deepEqual(inputsOf(app, 'C6:C6'), ['=C5+A6'])
+  const told = show.mock.calls.map(call => call.arguments as unknown as [string, number, NoticeAction?])
+  told.find(([text]) => text.startsWith('Formulas in row 7 still read'))![2]!.run()
+  assert.deepEqual([first.getValue(5, 2), second.getValue(6, 2)], [11_010, 2323])
+})
+
 test('a year that is cut in two goes on with its balance on the next sheet', async () => {
   const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4', '1000|=B4+A5')
   const first = app.sheet
