@@ -6,7 +6,7 @@ import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
@@ -150,14 +150,13 @@ export function readersThatStay(movement: BlockMove): Reader[] {
 
   const isEntry = areTyped(sheet, block)
   const isReadThere = isEntry && sheet !== to ? readersThere(movement) : () => false
-  const list = isEntry ? currentRegion(to, target.r1, target.c1) : null
+  const isIn = (table: Table): boolean => [block, target].every(area => contains(recordsOf(table), area))
+  const table = sheet === to ? sheet.tables.find(isIn) : undefined
+  const list = isEntry ? (table ?? currentRegion(to, target.r1, target.c1)) : null
   const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
   // In a table each row is a record, also where its formulas name columns and no cells.
-  const isInTable = sheet === to && sheet.tables.some(t => [block, target].every(area => contains(recordsOf(t), area)))
-  const known = new Set(
-    !isInTable ? [] : dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2),
-  )
+  const known = new Set(!table ? [] : dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2))
   for (const { cell, moved } of readers) {
     const tree = cell.f!
     const { cells } = moved

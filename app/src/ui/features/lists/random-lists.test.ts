@@ -1,11 +1,12 @@
 // Lists as people make them, at random, through every command that works on lists: no record is torn apart, no
 // heading or total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and
-// RECORDS try more and longer ones.
+// RECORDS try more and longer ones. Then cash books, through many commands in a row: every balance stays right.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { CellValue } from '../../../engine/types.ts'
+import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { pasteText } from '../../testing/sheet-fixture.ts'
 
 /** Numbers from 0 to 1 that are the same for a seed. */
 function randomFrom(seed: number): () => number {
@@ -251,3 +252,131 @@ for (const [what, check] of Object.entries(COMMANDS)) {
     }
   })
 }
+
+// ---- cash books ----
+
+/** How people write a running balance; the first record may begin otherwise. */
+const BALANCES: readonly ((r: number, first: number) => string)[] = [
+  (r, first) => (r === first ? `=B${r}-C${r}` : `=D${r - 1}+B${r}-C${r}`),
+  (r, first) => (r === first ? '=[@In]-[@Out]' : `=D${r - 1}+[@In]-[@Out]`),
+  (r, first) => `=SUM(B$${first}:B${r})-SUM(C$${first}:C${r})`,
+  () => '=SUM(INDEX([In],1):[@In])-SUM(INDEX([Out],1):[@Out])',
+]
+
+/** A table of money in and out with a balance, the share of each amount and its change, and sums beside it. */
+function cashBook(random: () => number): App {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  const top = Math.floor(random() * 3)
+  const [first, last] = [top + 2, top + 7 + Math.floor(random() * 5)]
+  const balance = BALANCES[Math.floor(random() * BALANCES.length)]!
+  const write = (r: number, inputs: readonly string[]): void => {
+    for (const [c, input] of inputs.entries()) if (input !== '') wb.setInput(sheet, r - 1, c, input)
+  }
+  write(top + 1, ['Id', 'In', 'Out', 'Balance', 'Share', 'Change'])
+  const area = { r1: top, c1: 0, r2: last - 1, c2: 5 }
+  app.doCreateTable(area, true, null)
+  for (let r = first; r <= last; r++) {
+    const amounts = [random() < 0.8 ? `${1 + Math.floor(random() * 90)}` : '', random() < 0.3 ? '7' : '']
+    write(r, [`r${r}`, ...amounts, balance(r, first), '=[@In]/SUM([In])', r === first ? '' : `=B${r}-B${r - 1}`])
+  }
+  wb.setInput(sheet, 0, 9, `=SUM(B${first}:B${last})`)
+  wb.setInput(sheet, 1, 9, '=SUM(Table1[Out])')
+  return app
+}
+
+/** Cells of a cash book that say something else than its amounts do. */
+function wrongIn(app: App): string[] {
+  const { sheet } = app
+  const { r1, r2 } = sheet.tables[0]!
+  const at = (r: number, c: number): number => Number(sheet.getValue(r, c))
+  const rows = Array.from({ length: r2 - r1 }, (_, i) => r1 + 1 + i)
+  const [all, out] = [1, 2].map(c => rows.reduce((sum, r) => sum + at(r, c), 0)) as [number, number]
+  let balance = 0
+  const expected = rows.flatMap((r, i): [r: number, c: number, value: number][] => {
+    balance += at(r, 1) - at(r, 2)
+    const change = i === 0 ? at(r, 5) : at(r, 1) - at(r - 1, 1)
+    return [
+      [r, 3, balance],
+      [r, 4, at(r, 1) / all],
+      [r, 5, change],
+    ]
+  })
+  const sums = [...sheet.cells.values()].filter(({ c, isFormula }) => c === 9 && isFormula)
+  for (const { r, input } of sums) expected.push([r, 9, input?.includes('Out') ? out : all])
+  return expected.flatMap(([r, c, value]) =>
+    Math.abs(at(r, c) - value) < 1e-9
+      ? []
+      : [`R${r + 1}C${c + 1} ${sheet.getCell(r, c)?.input} is ${at(r, c)}, not ${value}`],
+  )
+}
+
+/** The records of the table, and a random one of them. */
+interface Records {
+  last: number
+  any(): number
+}
+const row = (r: number): Rect => ({ r1: r, c1: 0, r2: r, c2: 5 })
+
+const ON_RECORDS: { readonly [name: string]: (app: App, records: Records, random: () => number) => unknown } = {
+  type: (app, { last }) => {
+    for (const [c, text] of ['new', '12'].entries()) app.commitEdit({ uid: app.sheet.uid, r: last + 1, c }, text)
+  },
+  change: (app, { any }) => app.commitEdit({ uid: app.sheet.uid, r: any(), c: 1 }, '50'),
+  paste: (app, { last }) => pasteText(app, `A${last + 2}`, 'x\t5\t1\ny\t6'),
+  insert(app, { any }) {
+    const r = any()
+    app.selectRows(r)
+    app.insertRows()
+    app.commitEdit({ uid: app.sheet.uid, r, c: 1 }, '30')
+  },
+  delete(app, { any }) {
+    app.selectRows(any())
+    app.deleteRows()
+  },
+  sort(app, { any }, random) {
+    app.selectCell(any(), Math.floor(random() * 3))
+    app.sortQuick(random() < 0.5 ? 1 : -1)
+  },
+  async 'copy below'(app, { any, last }) {
+    app.setSelection(row(any()))
+    await app.copy()
+    app.selectCell(last + 1, 0)
+    await app.paste()
+  },
+  async 'move below'(app, { any, last }) {
+    const r = any()
+    app.setSelection(row(r))
+    await app.cut()
+    app.selectCell(last + 1, 0)
+    await app.paste()
+    app.selectRows(r)
+    app.deleteRows()
+  },
+  async 'move an amount'(app, { any }, random) {
+    const [from, to] = [any(), any()].map(r => ({ ...row(r), c1: 1, c2: 1 })) as [Rect, Rect]
+    const c = random() < 0.5 ? 1 : 2
+    await app.moveRange(from, { ...to, c1: c, c2: c }, false)
+  },
+  undo: app => app.doUndo(),
+}
+
+test('random cash books: balances, shares and sums say what the amounts do, whatever happens to the records', async () => {
+  for (let seed = 1; seed <= LISTS; seed++) {
+    const random = randomFrom(seed)
+    const app = cashBook(random)
+    app.dialogs.confirm = async () => true
+    app.undo.clear()
+    const done: string[] = []
+    for (let step = 0; step < 8; step++) {
+      const { r1, r2 } = app.sheet.tables[0]!
+      if (r2 - r1 < 5) break
+      const records = { last: r2, any: () => r1 + 1 + Math.floor(random() * (r2 - r1)) }
+      const names = Object.keys(ON_RECORDS)
+      const name = names[Math.floor(random() * names.length)]!
+      done.push(name)
+      await ON_RECORDS[name]!(app, records, random)
+      same(wrongIn(app), [], `Cash book ${seed}: ${done.join(', ')}`)
+    }
+  }
+})
