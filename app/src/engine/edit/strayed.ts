@@ -6,9 +6,10 @@ import { cellsIn } from '../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import type { Block } from './blocks/paste.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { listAt } from './lists.ts'
-import { formulaIn, goesOnFrom, isAlike, sharedFormula } from './shared-formulas.ts'
+import { formulaIn, goesOnFrom, isAlike, type Known, sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
 interface Own {
@@ -87,5 +88,25 @@ export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
     )
     for (const { r } of begun) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
     if (begun.length > 0) continueFormula(sheet, rows, c)
+  }
+}
+
+/**
+ * Has copies that came as values, because only some rows of their list were copied, calculate what the records do among
+ * which they are now, where that is the same: a balance would end with that of the other list.
+ */
+export function calculateAmongOthers(sheet: Sheet, cells: Rect, { rect, cells: copied }: Block): void {
+  const rows = rowsOf(sheet, cells)
+  const known = new Map<number, Known | null>()
+  for (const { r, c, was } of copied) {
+    if (!was) continue
+    const at = { r: cells.r1 + r - rect.r1, c: cells.c1 + c - rect.c1 }
+    if (!known.has(at.c)) known.set(at.c, sharedFormula(sheet, rows, at.c))
+    const shared = known.get(at.c)
+    if (!shared || shapeOf(shared.tree) !== shapeOf(was)) continue
+    sheet.wb.setFormulaAst(sheet, at.r, at.c, shiftAst(shared.tree, at.r - shared.r, 0), {
+      recalc: false,
+      keepFormat: true,
+    })
   }
 }

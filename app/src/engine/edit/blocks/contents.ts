@@ -20,6 +20,8 @@ export interface Contents {
   r: number
   c: number
   f: Node | null
+  /** The formula whose result comes alone. */
+  was?: Node
   input: string | null
   /** What it shows; of a part of a spilled array there is no more than that. */
   value: CellValue

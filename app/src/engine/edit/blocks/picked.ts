@@ -147,7 +147,9 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked): Block 
     if (r === null || c === null) return []
     const formula = keepsFormulas ? ownRowFormula(sheet, cell) : null
     if (formula) return [{ ...cell, r, c, f: shiftAst(formula, r - cell.r, c - cell.c) }]
-    return [{ ...cell, r, c, f: null, input: cell.f ? null : cell.input, isFilled: false }]
+    return [
+      { ...cell, r, c, f: null, input: cell.f ? null : cell.input, isFilled: false, ...(cell.f && { was: cell.f }) },
+    ]
   })
   const closed = <R extends { readonly parts: readonly Rect[] }>(rule: R): R[] => {
     const parts = rule.parts.flatMap(now)

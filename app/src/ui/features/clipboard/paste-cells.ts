@@ -19,7 +19,7 @@ import {
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { readPastMoved } from '../../../engine/edit/gone-records.ts'
-import { goOnAmongOthers } from '../../../engine/edit/strayed.ts'
+import { calculateAmongOthers, goOnAmongOthers } from '../../../engine/edit/strayed.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
@@ -184,6 +184,7 @@ export function pasteCopy(
     const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     finish?.()
+    if (comesWhole && place.r2 - place.r1 === rows - 1) calculateAmongOthers(sheet, place, coming)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
   }

@@ -123,6 +123,30 @@ test('records that a filter shows leave the balance of their list, and the first
   assert.deepEqual([first.getValue(5, 2), second.getValue(6, 2)], [11_010, 2323])
 })
 
+test('copies of filtered records go on with the balance of the list that they join, and are values elsewhere', async () => {
+  for (const isTable of [true, false]) {
+    const app = appWithRows('Km|Who|Balance', '1|a|=A2', '10|b|=C2+A3', '100|a|=C3+A4', '1000|b|=C4+A5')
+    const first = app.sheet
+    app.insertSheet()
+    const second = app.sheet
+    typeRows(app, 'A1', ['Km|Who|Balance', '2|c|=A2', '20|c|=C2+A3', '200|c|=C3+A4'])
+    if (isTable) app.doCreateTable(rect('A1:C4'), true, null)
+    app.activateSheet(first)
+    app.selectCell(1, 1)
+    app.toggleFilter()
+    app.setFilterCriteria(1, { values: ['b'], blanks: false })
+    app.setSelection(rect('A3:C5'))
+    await app.copy()
+    app.activateSheet(second)
+    app.selectCell(4, 0)
+    await app.paste()
+    assert.deepEqual(inputsOf(app, 'C5:C6'), ['=C4+A5', '=C5+A6'])
+    app.selectCell(4, 6)
+    await app.paste()
+    assert.deepEqual(inputsOf(app, 'I5:I6'), ['11', '1111'])
+  }
+})
+
 test('a year that is cut in two goes on with its balance on the next sheet', async () => {
   const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4', '1000|=B4+A5')
   const first = app.sheet
