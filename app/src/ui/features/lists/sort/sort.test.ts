@@ -5,6 +5,7 @@ import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { listedColumns } from '../../../../engine/edit/sort/sideways.ts'
 import { keep, parseSaved } from '../../../../engine/parser/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
+import { internStyle } from '../../../../engine/workbook/style.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, inputsOf, rect, typeRows } from '../../../testing/sheet-fixture.ts'
@@ -496,4 +497,25 @@ test('a list with subtotals is sorted without them, within their groups, or not 
     if (answer !== 'Cancel') app.doUndo()
     assert.deepEqual(inputsOf(app, 'A1:B5'), after.Cancel, answer)
   }
+})
+
+test('the colour of a whole row stays with its record, and borders and other lists in the row with their place', () => {
+  const app = appWithRows('Item|Qty||Other', 'd|5||1', 'c|||2', 'b|7||3', 'a|8||4')
+  const { sheet } = app
+  sheet.colStyles.set(1, internStyle({ numFmt: '0.0' })!)
+  sheet.rowStyles.set(2, internStyle({ fill: '#ffff00', borders: { t: { style: 'thin' } } })!)
+  const looks = (): string[] =>
+    [1, 2, 3, 4].map(r =>
+      [0, 1, 3].map(c => `${sheet.getStyle(r, c).fill ? '*' : ''}${sheet.getStyle(r, c).numFmt ?? '-'}`).join(' '),
+    )
+  app.selectCell(1, 0)
+  const before = looks()
+  app.sortQuick(1)
+  assert.deepEqual(looks(), ['- 0.0 -', '- 0.0 *-', '*- *- -', '- 0.0 -'])
+  assert.deepEqual(
+    [1, 2, 3, 4].map(r => sheet.getStyle(r, 0).borders !== undefined),
+    [false, true, false, false],
+  )
+  app.doUndo()
+  assert.deepEqual(looks(), before)
 })
