@@ -88,10 +88,25 @@ test('formulas filled beside a report are about their own rows, unless they have
   }
   for (const [i, name] of ['East', 'North', 'West'].entries()) type(sheet, `G${4 + i}`, name)
   type(sheet, 'F7', '=B7')
+  // Shares that are filled on below the total have room for more items.
+  for (const r of [4, 5, 6, 7, 8, 9]) type(sheet, `J${r}`, `=B${r}/B$7`)
   add(4, ['Alps', 2026, 7])
   layOut()
-  const inputs = ['D4', 'D6', 'H4', 'H6', 'F7'].map(address => inputAt(sheet, address))
-  assert.deepEqual(inputs, ['=B4/$B$8', '=B6/$B$8', '=B5', '=B7', '=B8'])
+  const inputs = ['D4', 'D6', 'H4', 'H6', 'F7', 'J6', 'J7', 'J8'].map(address => inputAt(sheet, address))
+  assert.deepEqual(inputs, ['=B4/$B$8', '=B6/$B$8', '=B5', '=B7', '=B8', '=B6/B$8', '=B7/B$8', '=B8/B$8'])
+})
+
+test('shares filled beside a report stay with their rows, and go with their column', () => {
+  const { sheet, layOut, type, inputAt } = report({ cols: ['Year'] })
+  // Years are in columns B and C, below the two rows of their headings.
+  for (const r of [5, 6, 7]) type(sheet, `G${r}`, `=B${r}/B$8`)
+  const shares = (): string[] => ['G5', 'G6', 'G7'].map(address => inputAt(sheet, address))
+  layOut({ sort: { Region: { desc: true }, Year: { desc: true } } })
+  assert.deepEqual(shares(), ['=C5/C$8', '=C6/C$8', '=C7/C$8'])
+  layOut({ hidden: { Year: ['2025'] } })
+  assert.ok(shares().every(share => /^=C1\d{6}\/C\$1\d{6}$/.test(share)))
+  layOut({ hidden: {} })
+  assert.deepEqual(shares(), ['=C5/C$8', '=C6/C$8', '=C7/C$8'])
 })
 
 test('who is first stays first in a report that is sorted by totals', () => {

@@ -25,8 +25,12 @@ import { areasOf, nameOf, ReportBefore } from './report-before.ts'
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2
 
-/** How far a formula is from a cell that it reads. Formulas that were filled together are equally far from theirs. */
-const distance = ({ sheet, r, c }: Cell, ref: RefNode): string => `${sheet.uid} ${r - ref.r1} ${c - ref.c1}`
+/**
+ * How far a formula is from a cell that it reads, or that cell's own row or column where it is fixed: formulas that were
+ * filled together have it in common.
+ */
+const distance = ({ sheet, r, c }: Cell, { r1, c1, ar1, ac1 }: RefNode): string =>
+  `${sheet.uid} ${ar1 ? `row ${r1}` : r - r1} ${ac1 ? `column ${c1}` : c - c1}`
 
 /** The cell at a position of a formula's sheet, as a reader of the label in a row of a report. */
 const labelRead = (row: number, { sheet }: Cell, r: number, c: number): string => `${row} ${sheet.uid} ${r} ${c}`
@@ -197,8 +201,11 @@ export const readersOf = (sheet: Sheet, record: Pivot): ReportReaders | null =>
 class ReportReaders {
   private readonly sheet: Sheet
   private readonly before: ReportBefore
-  /** Formulas that show a report cell by cell, and go on below or beside it to have room for more. */
-  private readonly mirrors = new Set<string>()
+  /**
+   * Formulas that show a report cell by cell, and go on below or beside it to have room for more rows or columns: they
+   * mean what stands in these, whatever that is.
+   */
+  private readonly mirrors = new Map<string, PlaceMeant>()
   /**
    * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show
    * who is first, whoever that is.
@@ -215,7 +222,10 @@ class ReportReaders {
     for (const strip of [below, beside]) {
       this.eachRead(strip, (cell, ref) => {
         const isFilled = strip === below ? !ref.ar1 : !ref.ac1
-        if (isFilled && sheet.getValue(ref.r1, ref.c1) === null) this.mirrors.add(distance(cell, ref))
+        if (!isFilled || sheet.getValue(ref.r1, ref.c1) !== null) return
+        const line = strip === below ? 'row' : 'column'
+        const name = distance(cell, ref)
+        this.mirrors.set(name, (this.mirrors.get(name) ?? line) === line ? line : 'cell')
       })
     }
     const [field, ...inner] = rows
@@ -236,7 +246,8 @@ class ReportReaders {
 
   /** Which references of a formula mean a place, and not what stands there. */
   private placeMeant(cell: Cell, ref: RefNode): PlaceMeant | null {
-    if (ref.kind === 'cell' && this.mirrors.has(distance(cell, ref))) return 'cell'
+    const mirrored = ref.kind === 'cell' ? this.mirrors.get(distance(cell, ref)) : undefined
+    if (mirrored) return mirrored
     // Formulas filled along a report are about the rows beside which they stand, or the columns.
     const isHere = cell.sheet === this.sheet
     if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
@@ -273,8 +284,11 @@ class ReportReaders {
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
     if (movement.isStill) return
-    for (const cell of new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))) {
-      const tree = movement.formulaIn(cell, ref => this.placeMeant(cell, ref))
+    const cells = new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))
+    // What a formula means is told from those beside it as they were.
+    const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
+    for (const [i, cell] of [...cells].entries()) {
+      const tree = trees[i]!
       if (tree === cell.f) continue
       wb.rewriteFormula(cell, tree)
       wb.pendingDirty(cell)

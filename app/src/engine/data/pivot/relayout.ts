@@ -135,14 +135,14 @@ export class Relayout implements Following {
       const col = cols.keys[ref.c1]
       if (place === 'rank')
         return col === undefined ? written : this.moved(written, this.findRank(ref, ref.r1 - rows.first, col))
-      const spanOf = (then: Lines, now: LinesNow, from: number, to: number): readonly [number, number] => {
+      const spanOf = (then: Lines, now: LinesNow, from: number, to: number): readonly [number, number] | null => {
         const ends = endsOf(then, from, to)
-        return (ends && this.span(now, ends, [{ lines: then, from, to }])) ?? [from, to]
+        return ends ? this.span(now, ends, [{ lines: then, from, to }]) : [from, to]
       }
-      const [r1, r2] = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.rows, ref.r1, ref.r2)
-      const [c1, c2] =
-        place === 'column' ? [ref.c1, ref.c2] : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
-      return this.moved(written, { r1, c1, r2, c2 })
+      const down = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.rows, ref.r1, ref.r2)
+      const across = place === 'column' ? [ref.c1, ref.c2] : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
+      if (!down || !across) return this.reference(written, cell.sheet)
+      return this.moved(written, { r1: down[0]!, c1: across[0]!, r2: down[1]!, c2: across[1]! })
     })
     this.reader = null
     this.isAdded = false
