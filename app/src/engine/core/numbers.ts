@@ -19,10 +19,27 @@ export function round15(n: number): number {
 /** Times are smaller than this, and sums of money below it are exact to more than a cent anyway. */
 const MOST_TIME = 1e7
 const SECONDS = 86_400
+/** Up to this size a number still tells cents. */
+const MOST_MONEY = 1e10
 /** The part of a number that a few operations leave as noise. */
 const NOISE = 2e-15
 /** Smaller numbers have fewer digits. */
 const SMALLEST = 1e-300
+
+/**
+ * The whole second or number of few decimals that is meant by what is left of numbers of a size: these have taken digits
+ * from its fraction. Null where it is neither.
+ */
+export function meantBy(left: number, size: number): number | null {
+  if (!(size < MOST_MONEY)) return null
+  const lost = size * 2 * Number.EPSILON
+  const hasTimes = size < MOST_TIME
+  const time = Math.round(left * SECONDS) / SECONDS
+  if (hasTimes && Math.abs(time - left) <= lost) return time
+  const parts = hasTimes ? 100_000 : 100
+  const short = Math.round(left * parts) / parts
+  return Math.abs(short - left) <= lost ? short : null
+}
 
 /**
  * The sum or difference n of two numbers, the larger one of a size, without what binary fractions leave: 0.1+0.2 is
@@ -32,11 +49,8 @@ export function withoutNoise(n: number, size: number): number {
   const own = Math.abs(n)
   if (own >= MOST_TIME) return round15(n)
   if (Number.isInteger(n) || own < SMALLEST) return n
-  if (size < MOST_TIME && own < size) {
-    // What stood before the point has taken digits from the fraction: a whole second within these is meant.
-    const time = Math.round(n * SECONDS) / SECONDS
-    if (Math.abs(time - n) <= size * 2 * Number.EPSILON) return time
-  }
+  const meant = own < size ? meantBy(n, size) : null
+  if (meant !== null) return meant
   // Thirds of a day have digits without end, and keep them all.
   const short = Number(n.toPrecision(13))
   return Math.abs(short - n) <= own * NOISE ? short : n

@@ -1,6 +1,6 @@
 // What a pivot table adds up: for each value field a running total for every crossing of a row and a column item.
 // Totals stand side by side in lists of numbers; records go into them in their order, also into those of outer items.
-import { isNothing, roundedOff } from '../../functions/stats/sums.ts'
+import { amountOf, roundedOff } from '../../functions/stats/sums.ts'
 import type { CellValue } from '../../types.ts'
 import type { PivotValue } from '../../workbook/pivot-records.ts'
 import { itemsOf } from './items.ts'
@@ -86,7 +86,9 @@ class Crossings {
         sizes[crossing]! += Math.abs(value)
       }
     }
-    for (let k = 0; k < size; k++) if (isNothing({ sum: sums[k]!, rest: rests[k]!, size: sizes[k]! })) sums[k] = 0
+    for (let k = 0; k < size; k++) {
+      sums[k] = amountOf({ sum: sums[k]!, rest: rests[k]!, size: sizes[k]! }, sums[k]!)
+    }
     return { sums, counts }
   }
   /** Calls `join` for every record and each of its crossings. */

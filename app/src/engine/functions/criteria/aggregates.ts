@@ -3,7 +3,7 @@
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { def, finite } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
-import { isNothing, meanOf } from '../stats/sums.ts'
+import { amountOf, meanOf } from '../stats/sums.ts'
 import {
   type Area,
   areaSize,
@@ -135,7 +135,7 @@ function summaryWhere(conditions: readonly Condition[], values: Value): Summary 
 }
 
 type Answer = (summary: Summary) => Value
-const sum: Answer = summary => (isNothing(summary) ? 0 : finite(summary.sum + summary.rest))
+const sum: Answer = summary => finite(amountOf(summary, summary.sum + summary.rest))
 
 /**
  * Computes a result from the values beside the places where pairs hold: without values, from the first range itself.

@@ -13,7 +13,7 @@ function table() {
   const columns: [number[], string[], CellValue[]] = [[], [], []]
   wb.batch(() => {
     for (let r = 0; r < ROWS; r++) {
-      columns[0].push(((r * 7919) % 1009) / 100)
+      columns[0].push(((r * 7919) % 1009) / 64)
       columns[1].push(r % 2 === 0 ? `Group ${r % 5}` : `group ${r % 5}`)
       columns[2].push(r === 300 ? 'x' : r === 310 ? null : r === 320 ? true : ((r * 31) % 97) - 40)
       for (const [c, column] of columns.entries()) wb.setValue(sheet, r, c, column[r])

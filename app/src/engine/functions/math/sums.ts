@@ -1,5 +1,15 @@
 // Sums and products of whole lists, and sums over pairs of them.
-import { ERR, isErr, Matrix, RangeRef, recent, remembering, withoutNoise, type XLError } from '../../core/index.ts'
+import {
+  ERR,
+  isErr,
+  Matrix,
+  meantBy,
+  RangeRef,
+  recent,
+  remembering,
+  withoutNoise,
+  type XLError,
+} from '../../core/index.ts'
 import {
   accumulating,
   def,
@@ -14,7 +24,7 @@ import {
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { cellsDown, type Line } from '../lookup/line.ts'
 import { eachPair } from '../stats/pairs.ts'
-import { addSized, include, isNothing, joinedSized, NOTHING, plusNumber, type SizedSum } from '../stats/sums.ts'
+import { addSized, amountOf, include, joinedSized, NOTHING, plusNumber, type SizedSum } from '../stats/sums.ts'
 
 const ofList =
   (f: (list: readonly number[]) => number): WorksheetFunction =>
@@ -36,14 +46,13 @@ const sum = accumulating(
 const EMPTY: SizedSum = { ...NOTHING, size: 0 }
 const sizedSum = accumulating(EMPTY, addSized, undefined, joinedTotal(EMPTY, addSized, joinedSized))
 
-/** What binary fractions leave of a sum that is 0 is smaller than this. */
-const MOST_LEFT_OVER = 1
+/** What may have gone into a total, by its size: times and measures, or money. */
+const POSSIBLE_SIZES = [1e7 - 1, 1e10 - 1]
 
-/** What was bought less what was sold is 0 when all was sold, also of 0.1 and 0.2 shares. */
-function isAllGone(total: number, args: readonly Value[]): boolean {
-  if (Number.isInteger(total) || Math.abs(total) >= MOST_LEFT_OVER) return false
-  const sized = sizedSum(args)
-  return !isErr(sized) && isNothing(sized)
+/** Whether a total may miss the number that is meant: only what went into it tells. */
+function mayMeanAnother(total: number): boolean {
+  if (Number.isInteger(total)) return false
+  return Math.abs(total) < 1 || POSSIBLE_SIZES.some(size => (meantBy(total, size) ?? total) !== total)
 }
 
 /** The stored part of an array, and what all the other elements come to: a million rows may hold the same number. */
@@ -58,7 +67,9 @@ def('SUM', given => {
   const args = given.flatMap(partsToAdd)
   const total = sum(args)
   if (isErr(total)) return total
-  return isAllGone(total, args) ? 0 : finite(withoutNoise(total, 0))
+  const plain = withoutNoise(total, 0)
+  const sized = mayMeanAnother(plain) ? sizedSum(args) : ERR.NA
+  return finite(isErr(sized) ? plain : amountOf(sized, plain))
 })
 def(
   'PRODUCT',
@@ -69,7 +80,9 @@ def(
   ofList(list => list.reduce((total, n) => total + n * n, 0)),
 )
 
-const resultOf = (total: SizedSum): number => (isNothing(total) ? 0 : total.sum)
+/** A product keeps its own digits until larger ones are taken away from it. */
+const resultOf = (total: SizedSum): number =>
+  Math.abs(total.sum) === total.size ? total.sum : amountOf(total, total.sum)
 
 /** The products of long columns side by side, added up from the top: what the first 0, 1, 2, … rows come to. */
 interface Products {

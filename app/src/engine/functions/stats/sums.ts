@@ -1,4 +1,5 @@
 // Sums that keep the digits a plain running total loses, and the mean and spread built on them.
+import { meantBy } from '../../core/index.ts'
 
 /** A sum as the number nearest to it and what that number leaves out (the method of A. Neumaier, 1974). */
 export interface ExactSum {
@@ -25,6 +26,13 @@ const LEFT_OVER = 1e-15
 export function isNothing({ sum, rest, size }: SizedSum): boolean {
   return Number.isFinite(size) && Math.abs(sum + rest) <= size * LEFT_OVER
 }
+
+/**
+ * What a sum comes to, without what its numbers miss as binary fractions: 100.1 and -99.9 are 0.2. `plain` is the result
+ * where no number of few decimals is meant.
+ */
+export const amountOf = (total: SizedSum, plain: number): number =>
+  isNothing(total) ? 0 : (meantBy(total.sum + total.rest, total.size) ?? plain)
 
 /** Adds a number to a sum. */
 export function include(total: SizedSum, n: number): void {
