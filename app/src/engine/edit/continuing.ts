@@ -5,6 +5,7 @@ import { shiftAst } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import {
+  asListed,
   calculatedIn,
   formulaIn,
   goesOnFrom,
@@ -13,7 +14,6 @@ import {
   isAlike,
   type Known,
   type ListRows,
-  readings,
   refsOf,
   sharedFormula,
 } from './shared-formulas.ts'
@@ -22,8 +22,6 @@ import {
 export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
   /** This many of the new rows, at their beginning, are headings of chapters and get no formulas. */
   headings?: number
-  /** The list is a table: its first and last row are known for sure. */
-  isTable?: boolean
 }
 
 const write = (sheet: Sheet, r: number, c: number, tree: Node): void =>
@@ -49,7 +47,7 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   const [edge, next] = isAbove ? [at, behind] : [last, at - 1]
   const opening = sheet.getCell(next, c)
   if (opening?.f) {
-    if (readings({ r: next, tree: opening.f }, rows).some(own => isAlike(known, own))) return false
+    if (isAlike(known, asListed({ r: next, tree: opening.f }, rows))) return false
     // With the newest on top the last one may have a fee and go on from the next all the same.
     if (!isAbove && goesOnFrom(opening.f, next + 1)) return false
     // A record that was moved there from among the others still reads these: none may go on from it.
@@ -86,7 +84,7 @@ function firstWith(sheet: Sheet, known: Known, rows: NewRows, c: number): number
   const { at, count, first, isTable } = rows
   const opening = at === first ? at + count : first
   const tree = formulaIn(sheet, opening, c)
-  if (!isTable || (tree && readings({ r: opening, tree }, rows).some(own => isAlike(known, own)))) return first
+  if (!isTable || (tree && isAlike(known, asListed({ r: opening, tree }, rows)))) return first
   const above = refsOf(known.tree).map(ref => (ref.kind === 'cols' || ref.deleted || ref.ar1 ? 0 : known.r - ref.r1))
   return first + Math.max(0, ...above)
 }

@@ -10,7 +10,7 @@ import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
-import { formulaIn, isAlike, readings, sharedFormula } from './shared-formulas.ts'
+import { asListed, formulaIn, isAlike, sharedFormula } from './shared-formulas.ts'
 import { fillRecords } from './tables/calculated.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
@@ -113,7 +113,7 @@ function isCalculated(sheet: Sheet, rows: NewRows, c: number): boolean {
   return [above, below].every(r => {
     if (r <= (above < first ? below : first) || r >= (below > last ? above : last)) return known !== null
     const tree = formulaIn(sheet, r, c)
-    return known && tree && readings({ r, tree }, rows).some(own => isAlike(known, own))
+    return known && tree && isAlike(known, asListed({ r, tree }, rows))
   })
 }
 

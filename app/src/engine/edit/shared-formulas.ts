@@ -1,6 +1,5 @@
-// What the records of a list calculate in a column: the formula that most of those near a place have there, two of them
-// next to each other. What a record has for itself, or shares with few, is left alone. Who changes formulas by itself
-// because records come or go asks here:
+// What the records of a list calculate in a column: the formula that those next to a place share there. What a record has
+// for itself is left alone. Who changes formulas because records come, move or go asks here:
 //
 //   continuing.ts             new records get the formula, and those beside them go on from them
 //   passed-over.ts            rows inserted into a plain list: the next record goes on from them once they have it
@@ -12,6 +11,7 @@
 import { MAX_COLS } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** A formula as it stands in a row. */
@@ -29,6 +29,8 @@ export interface ListRows {
   last: number
   /** They were inserted blank: formulas around them may pass over them so far. */
   isInserted?: boolean
+  /** The list is a table: its first and last row are known for sure. */
+  isTable?: boolean
 }
 
 /** Some columns that stand side by side. */
@@ -52,10 +54,10 @@ export const shapeOf = (tree: Node): string =>
   print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
 
 /** A formula with other rows for those that it reads by their distance in some columns of its own sheet. */
-const withRows = (tree: Node, rowFor: (r: number) => number, { c1, c2 }: Columns = ALL_COLUMNS): Node =>
+const withRows = (tree: Node, rowFor: (r: number, ref: RefNode) => number, { c1, c2 }: Columns = ALL_COLUMNS): Node =>
   mapRefs(tree, ref => {
     if (ref.deleted || ref.kind === 'cols' || ref.sheet !== undefined || ref.c1 < c1 || ref.c2 > c2) return ref
-    const [r1, r2] = [ref.ar1 ? ref.r1 : rowFor(ref.r1), ref.ar2 ? ref.r2 : rowFor(ref.r2)]
+    const [r1, r2] = [ref.ar1 ? ref.r1 : rowFor(ref.r1, ref), ref.ar2 ? ref.r2 : rowFor(ref.r2, ref)]
     return r1 === ref.r1 && r2 === ref.r2 ? ref : { ...ref, r1, r2 }
   })
 
@@ -107,53 +109,64 @@ export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {
 
 // ---- columns ----
 
-/** The formulas nearest to some rows: those above them first. */
-function around(sheet: Sheet, { at, count, first, last }: ListRows, c: number): Known[] {
-  const behind = at + count
-  const isWithin = (r: number): boolean => r >= first && r <= last
-  const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
-  // A balance may begin otherwise there, or have a fee. Where people type, or leave most cells blank, they go on doing
-  // so.
-  const others = near.map(r => sheet.getCell(r, c)).filter(cell => !cell?.isFormula)
-  const isCalculated = others.length <= 1 && !others[0]?.hasInput
-  const further = isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
-  return [...near, ...further].flatMap(r => {
-    const tree = formulaIn(sheet, r, c)
-    return tree ? [{ r, tree }] : []
-  })
+/**
+ * A formula beside some rows as it says what its list does: if these were inserted, as it read before they came. Windows
+ * over records of a table, such as the average of three days, go on over as many by themselves.
+ */
+export function asListed(known: Known, { at, count, isInserted, isTable }: ListRows): Known {
+  if (!isInserted) return known
+  const { r, tree } = known
+  const rowFor = (row: number): number => (row >= (r < at ? at + count : at) ? row - count : row)
+  const moved = rowFor(r) - r
+  const isWindow = ({ ar1, ar2, r1, r2 }: RefNode): boolean => isTable === true && !ar1 && !ar2 && r1 !== r2
+  return { r: r + moved, tree: withRows(tree, (row, ref) => (isWindow(ref) ? row + moved : rowFor(row))) }
 }
 
-/** A formula beside inserted rows as it read before they came. */
-function asBefore({ r, tree }: Known, { at, count }: ListRows): Known {
-  const behind = at + count
-  const rowFor = (row: number): number => (row >= (r < at ? behind : at) ? row - count : row)
-  return { r: rowFor(r), tree: withRows(tree, rowFor) }
-}
-
-/** A formula as it may be meant: inserted rows that it passes over need not be the reason why it reads where it does. */
-export const readings = (known: Known, rows: ListRows): Known[] =>
-  rows.isInserted ? [asBefore(known, rows), known] : [known]
+/** Records above new rows, or below them, that are asked: more where all but one of the nearest calculate. */
+const ASKED = { near: 3, most: 5 }
 
 /**
- * The formula that most records around some rows have in a column, as one of them has it; null without any. Two next to
- * each other must have it: sums of a week, or of every quarter, are none that all records share.
+ * What the records above some rows calculate, and those below them, the nearest first: null for a blank cell. Those with
+ * an entry are passed over, except where nobody asked for formulas: lines of a model have each their own.
+ */
+function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)[], below: (Known | null)[]] {
+  const { at, count, first, last, isInserted, isTable } = rows
+  const cellsFrom = (r: number, by: 1 | -1, most: number): (Cell | undefined)[] =>
+    Array.from({ length: most }, (_, i) => r + i * by)
+      .filter(row => row >= first && row <= last)
+      .map(row => sheet.getCell(row, c))
+  const near = [...cellsFrom(at - 1, -1, ASKED.near), ...cellsFrom(at + count, 1, ASKED.near)]
+  // Where people type, or leave most cells blank, they go on doing so.
+  const others = near.filter(cell => !cell?.isFormula)
+  const most = others.length > 1 || others[0]?.hasInput ? ASKED.near : ASKED.most
+  const known = (cell: Cell | undefined): (Known | null)[] => {
+    if (cell?.hasInput && !cell.isFormula) return isInserted && !isTable ? [null] : []
+    const tree = cell && formulaIn(sheet, cell.r, c)
+    return [tree ? asListed({ r: cell.r, tree }, rows) : null]
+  }
+  return [cellsFrom(at - 1, -1, most).flatMap(known), cellsFrom(at + count, 1, most).flatMap(known)]
+}
+
+/** A formula that another record has, too; null for others. */
+const inBoth = (one: Known | null = null, other: Known | null = null): Known | null =>
+  one && other && isAlike(one, other) ? one : null
+
+/**
+ * The formula that the records around some rows share in a column, as one of them has it; null without any. Those right
+ * above and below them say it, or the two above; on top of a list the two below. Where these differ, as beside a balance
+ * with a fee, it is what most others have, two of them next to each other. The first record may begin otherwise.
  */
 export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
-  const { at, count } = rows
-  const near = around(sheet, rows, c).map(known => ({
-    place: known.r < at ? known.r : known.r - count,
-    read: readings(known, rows),
-  }))
-  let [shared, most]: [Known | null, number] = [null, near.length / 2]
-  for (const known of near.flatMap(({ read }) => read)) {
-    const places = near.filter(({ read }) => read.some(other => isAlike(known, other))).map(({ place }) => place)
-    if (places.length > most && places.some(place => places.includes(place + 1))) {
-      shared = known
-      most = places.length
-    }
-    if (most === near.length) break
+  const [above, below] = around(sheet, rows, c)
+  const [next, second] = above.length > 0 ? above : below
+  const beside = inBoth(above[0], below[0]) ?? inBoth(next, second)
+  if (beside) return beside
+  const all = [...above, ...below].filter(known => known !== null)
+  const isCommon = (known: Known | null): boolean => {
+    const alike = all.filter(other => inBoth(known, other))
+    return alike.length > all.filter(other => !alike.includes(other) && other.r !== rows.first).length
   }
-  return shared
+  return [above, below].flatMap(side => side.map((own, i) => inBoth(own, side[i + 1]))).find(isCommon) ?? null
 }
 
 /** The same for a column that is known to calculate, though many records may have another formula or an entry. */

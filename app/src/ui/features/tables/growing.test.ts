@@ -646,6 +646,29 @@ test('whoever passes over a row or a column on purpose goes on doing so', async 
   }
 })
 
+test('a new record calculates as those beside it, whatever changes further down', () => {
+  const limits = [100, 100, 200, 200, 200].map((limit, i) => `5|=A${i + 2}>${limit}`)
+  // A rate that goes on from the month before until another one is typed.
+  const rates = ['5', '=B2', '=B3', '6', '=B5'].map(rate => `1|${rate}`)
+  const cases: [rows: string[], at: number, expected: string][] = [
+    [limits, 3, '=A3>100'],
+    [limits, 4, '=A4>100'],
+    [limits, 5, '=A5>200'],
+    [limits, 7, '=A7>200'],
+    [rates, 4, '=B3'],
+    [rates, 5, '=B4'],
+    [rates, 7, '=B6'],
+  ]
+  for (const [rows, at, expected] of cases) {
+    const app = appWithRows('n|Of', ...rows)
+    app.doCreateTable(rect('A1:B6'), true, null)
+    app.selectCell(at - 1, 0)
+    if (at < 7) app.insertRows()
+    type(app, `A${at}`, '7')
+    assert.deepEqual(inputsOf(app, `B${at}`), [expected], `${rows[1]} ${at}`)
+  }
+})
+
 test('a column that only some records calculate leaves new ones blank', () => {
   const weeks = [4, 7, 10].flatMap(r => [`|1|`, `|2|`, `|3|=SUM(B${r - 2}:B${r})`])
   const kinds = numbersFrom(2, 9).map(r => `|1|=B${r}${r % 2 === 0 ? '' : '*60'}`)
