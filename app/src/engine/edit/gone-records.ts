@@ -18,6 +18,7 @@ import {
   goingOnFrom,
   inRow,
   isAlike,
+  type Known,
   type ListRows,
   sharedFormula,
 } from './shared-formulas.ts'
@@ -49,20 +50,20 @@ function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
 }
 
 /**
- * What the record beside some that go calculates without them: `by` says whether it stands below (1) or above (-1).
- * Null for nothing any more, undefined when it stays as it is.
+ * What a record calculates without some that go beside it: `by` says whether it stands below them (1) or above (-1). Null
+ * for nothing any more, undefined when it stays as it is.
  */
 function without(
   sheet: Sheet,
+  { r, tree }: Known,
   [r1, r2]: readonly [number, number],
   c: number,
   records: Records,
   by: 1 | -1,
 ): Node | null | undefined {
   const { first, last } = records
-  const [r, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
-  const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
-  if (!tree || !goesOnFrom(tree, near)) return undefined
+  const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
+  if (!goesOnFrom(tree, near)) return undefined
   const known = sharedFormula(sheet, { at: r1, count: 0, first, last }, c)
   if (!known || !goesOnFrom(known.tree, known.r - by)) return undefined
   const opening = sheet.getCell(far, c)
@@ -83,14 +84,21 @@ function without(
  */
 export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
   const { first, last, c1, c2 } = records
-  for (const run of runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))) {
-    for (const c of numbersFrom(c1, c2)) {
+  const runs = runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))
+  for (const c of numbersFrom(c1, c2)) {
+    // Written at the end: until then each is compared with the others as they were.
+    const now = new Map<number, Node | null>()
+    for (const run of runs) {
       for (const by of [1, -1] as const) {
-        const tree = without(sheet, run, c, records, by)
         const r = by > 0 ? run[1] + 1 : run[0] - 1
-        if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
-        else if (tree === null) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+        const tree = now.get(r) ?? (r >= first && r <= last ? formulaIn(sheet, r, c) : null)
+        const changed = tree && without(sheet, { r, tree }, run, c, records, by)
+        if (tree && changed !== undefined) now.set(r, changed)
       }
+    }
+    for (const [r, tree] of now) {
+      if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+      else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
     }
   }
 }
