@@ -131,9 +131,10 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 
 /**
  * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values:
- * what they read doesn't come along, or stands elsewhere then.
+ * what they read doesn't come along, or stands elsewhere then. Where records stay in their table, `isInTable`, they go on
+ * from one another as its others do.
  */
-export function closeUp(block: Block, { rows, cols, areMarked }: Picked): Block {
+export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTable = false): Block {
   const { sheet, rect } = block
   const { r1, c1 } = rect
   const [down, across] = [new Places(r1, rect.r2, rows), new Places(c1, rect.c2, cols)]
@@ -145,7 +146,7 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked): Block 
   const cells = block.cells.flatMap((cell): Contents[] => {
     const [r, c] = [down.of(cell.r), across.of(cell.c)]
     if (r === null || c === null) return []
-    const formula = keepsFormulas ? ownRowFormula(sheet, cell) : null
+    const formula = !keepsFormulas ? null : isInTable ? cell.f : ownRowFormula(sheet, cell)
     if (formula) return [{ ...cell, r, c, f: shiftAst(formula, r - cell.r, c - cell.c) }]
     return [
       { ...cell, r, c, f: null, input: cell.f ? null : cell.input, isFilled: false, ...(cell.f && { was: cell.f }) },
@@ -224,10 +225,12 @@ export function movePicked(
     if (last && last.from + last.count === source && last.to + last.count === target) last.count++
     else runs.push({ from: source, to: target, count: 1 })
   }
-  // On the same rows, the first must go before others come to their place, or the last.
+  // On the same rows, the first must go before others come to their place, or the last. Elsewhere each goes on from the
+  // one before it.
   const isUpward = runs.every(run => run.to <= run.from)
-  if (from === to && !isUpward && !runs.every(run => run.to >= run.from)) return false
-  for (const run of isUpward ? runs : runs.toReversed()) {
+  const isElsewhere = from !== to || runs.every(run => run.to > rect.r2)
+  if (!isElsewhere && !isUpward && !runs.every(run => run.to >= run.from)) return false
+  for (const run of isUpward || isElsewhere ? runs : runs.toReversed()) {
     moveBlock(from, { ...rect, r1: run.from, r2: run.from + run.count - 1 }, to, { r: run.to, c })
   }
   return true

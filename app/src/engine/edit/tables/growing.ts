@@ -2,7 +2,7 @@
 // over their end or right beside them belongs to it from then on; totals and what stands below move down. Every
 // command asks here before it writes.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
-import { holdsCell, overlaps } from '../../core/rects.ts'
+import { contains, holdsCell, overlaps } from '../../core/rects.ts'
 import { stepAside } from '../../drawing/stepping-aside.ts'
 import { isSameDown, mapRefs, shiftAst } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -116,6 +116,14 @@ export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Takin
     if (taking) return taking
   }
   return null
+}
+
+/** Whether records that are copied into an area, from some cells of the same sheet, are new ones of their own table. */
+export function staysInTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, area: Rect): boolean {
+  const own = sheet.tables.find(t => c1 <= t.c1 && c2 >= t.c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
+  if (!own || area.c1 !== c1) return false
+  const records = { ...area, c1: own.c1, c2: own.c2 }
+  return contains(recordsOf(own), records) || tableTaking(sheet, records)?.table === own
 }
 
 /** Whether nothing is left of some records, not even their formulas: what is written there next needs them again. */

@@ -635,6 +635,21 @@ test('records that a filter shows calculate as the others of their table do, als
   assert.equal(inputs(app, 'G20:G21'), '=SUM(Rates[Rate])*F20/=SUM(Rates[Rate])*F21')
 })
 
+test('records that a filter shows go on from one another where they are copied or cut below the last one', async () => {
+  for (const isCut of [false, true]) {
+    const { app } = listWith('filtered', [])
+    app.wb.addTable(app.sheet, rect('A1:C6'))
+    for (const r of [2, 3, 4, 5, 6]) app.wb.setInput(app.sheet, r - 1, 2, r === 2 ? '=B2' : `=C${r - 1}+B${r}`)
+    app.sheet.filteredRows = new RowSet([2, 4])
+    app.setSelection(rect('A2:C6'))
+    await app.copy(isCut)
+    app.setSelection(rect('A7'))
+    await app.paste()
+    assert.equal(inputs(app, 'A7:C9'), 'a 1 =C6+B7/c 3 =C7+B8/e 5 =C8+B9')
+    assert.equal(app.sheet.getValue(8, 2), isCut ? 15 : 24)
+  }
+})
+
 test('the total of a filtered table stays with the records that stay', async () => {
   const { app } = listWith('filtered', [])
   const table = app.wb.addTable(app.sheet, rect('A1:C6'))

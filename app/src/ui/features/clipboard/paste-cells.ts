@@ -21,7 +21,7 @@ import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { readPastMoved } from '../../../engine/edit/gone-records.ts'
 import { calculateAmongOthers, goOnAmongOthers } from '../../../engine/edit/strayed.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
-import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
@@ -172,6 +172,8 @@ export function pasteCopy(
   const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(sizeOf(selected, false).cols, cols)
   const area = areaPassing(passed, { r: range.r1, c: range.c1 }, rows * down, cols * across)
   if (!canPasteInto(app, sheet, area, mode)) return undefined
+  const isInTable = clip.picked !== null && source === sheet && staysInTable(sheet, clip.range, area)
+  const copied = clip.picked && isInTable ? closeUp(read, clip.picked, true) : block
   // Protection keeps sizes as they are.
   const comesWhole = mode === 'all' && Object.keys(options).length === 0 && !sheet.protection
   const lines = comesWhole ? linesFor(clip, source, area) : null
@@ -181,7 +183,7 @@ export function pasteCopy(
     else if (lines) putLines(lines, sheet, place, unseenRows(sheet))
     const finish = arriving?.beginAt?.(place)
     if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
-    const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : block
+    const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : copied
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     finish?.()
     if (comesWhole && place.r2 - place.r1 === rows - 1) calculateAmongOthers(sheet, place, coming)

@@ -278,7 +278,7 @@ function cashBook(random: () => number): App {
   app.doCreateTable(area, true, null)
   for (let r = first; r <= last; r++) {
     const amounts = [random() < 0.8 ? `${1 + Math.floor(random() * 90)}` : '', random() < 0.3 ? '7' : '']
-    write(r, [`r${r}`, ...amounts, balance(r, first), '=[@In]/SUM([In])', r === first ? '' : `=B${r}-B${r - 1}`])
+    write(r, [`r${r}`, ...amounts, balance(r, first), '=[@In]/(SUM([In])+1)', r === first ? '' : `=B${r}-B${r - 1}`])
   }
   wb.setInput(sheet, 0, 9, `=SUM(B${first}:B${last})`)
   wb.setInput(sheet, 1, 9, '=SUM(Table1[Out])')
@@ -298,7 +298,7 @@ function wrongIn(app: App): string[] {
     const change = i === 0 ? at(r, 5) : at(r, 1) - at(r - 1, 1)
     return [
       [r, 3, balance],
-      [r, 4, at(r, 1) / all],
+      [r, 4, at(r, 1) / (all + 1)],
       [r, 5, change],
     ]
   })
@@ -358,6 +358,18 @@ const ON_RECORDS: { readonly [name: string]: (app: App, records: Records, random
     const c = random() < 0.5 ? 1 : 2
     await app.moveRange(from, { ...to, c1: c, c2: c }, false)
   },
+  async 'copy or cut what a filter shows'(app, { last }, random) {
+    app.selectCell(last, 0)
+    app.setFilterCriteria(2, { values: ['7'], blanks: false })
+    const shown = Array.from({ length: last + 1 }, (_, r) => r).filter(
+      r => r > app.sheet.tables[0]!.r1 && !app.sheet.isRowHidden(r),
+    )
+    if (shown.length === 0) return
+    app.setSelection({ ...row(shown[0]!), r2: shown.at(-1)! })
+    await app.copy(random() < 0.5)
+    app.selectCell(last + 1, 0)
+    await app.paste()
+  },
   undo: app => app.doUndo(),
 }
 
@@ -370,6 +382,8 @@ test('random cash books: balances, shares and sums say what the amounts do, what
     const done: string[] = []
     for (let step = 0; step < 8; step++) {
       const { r1, r2 } = app.sheet.tables[0]!
+      app.selectCell(r1, 0)
+      if (app.sheet.filteredRows.size > 0) app.clearAllFilters()
       if (r2 - r1 < 5) break
       const records = { last: r2, any: () => r1 + 1 + Math.floor(random() * (r2 - r1)) }
       const names = Object.keys(ON_RECORDS)

@@ -18,7 +18,7 @@ import {
 } from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
-import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { shiftRows } from '../../../engine/edit/tables/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
@@ -110,7 +110,7 @@ const operations = {
         // Protection keeps sizes as they are.
         if (!sheet.protection && !picked) putLines(readLines(sheet, from), sheet, place, unseen)
         const read = readBlock(sheet, this.clipRange(from))
-        const block = picked ? closeUp(read, picked) : read
+        const block = picked ? closeUp(read, picked, staysInTable(sheet, from, place)) : read
         const size = sizeOf(block.rect, false)
         const area = areaPassing(unseen, { r: place.r1, c: place.c1 }, size.rows, size.cols)
         pasteInto(block, sheet, area, 'all', { passed: unseen })
