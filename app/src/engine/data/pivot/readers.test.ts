@@ -109,6 +109,23 @@ test('shares filled beside a report stay with their rows, and go with their colu
   assert.deepEqual(shares(), ['=C5/C$8', '=C6/C$8', '=C7/C$8'])
 })
 
+test('a copy of a report with room for more rows goes along as a whole when its figures move to another column', () => {
+  const { board, layOut, type, inputAt } = report()
+  const rows = Array.from({ length: 12 }, (_, i) => i + 4)
+  for (const r of rows) type(board, `C${r}`, `=Report!B${r}`)
+  for (const [change, column] of [
+    [{ rows: ['Region', 'Year'], layout: 'tabular' }, 'C'],
+    [{ rows: ['Region'], layout: 'compact' }, 'B'],
+  ] as const) {
+    layOut({ ...change, rows: [...change.rows] })
+    const inputs = rows.map(r => inputAt(board, `C${r}`))
+    assert.deepEqual(
+      inputs,
+      rows.map(r => `=Report!${column}${r}`),
+    )
+  }
+})
+
 test('who is first stays first in a report that is sorted by totals', () => {
   const { board, layOut, add, type, inputAt } = report({ sort: { Region: { v: 0, desc: true } } })
   type(board, 'A1', '=Report!A4')

@@ -1,5 +1,6 @@
 // Everything that refers to the cells of a report goes on reading the same items and totals when it is laid out again:
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
 import { contains, holdsCell } from '../../core/rects.ts'
 import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
@@ -206,6 +207,8 @@ class ReportReaders {
    * mean what stands in these, whatever that is.
    */
   private readonly mirrors = new Map<string, PlaceMeant>()
+  /** Where they have room. */
+  private readonly room: readonly Rect[] = []
   /**
    * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show
    * who is first, whoever that is.
@@ -219,6 +222,10 @@ class ReportReaders {
     if (!out) return
     const below = { ...out, r1: out.r2 + 1, r2: out.r2 + 1 }
     const beside = { ...out, c1: out.c2 + 1, c2: out.c2 + 1 }
+    this.room = [
+      { ...below, r2: MAX_ROWS - 1 },
+      { ...beside, c2: MAX_COLS - 1 },
+    ]
     for (const strip of [below, beside]) {
       this.eachRead(strip, (cell, ref) => {
         const isFilled = strip === below ? !ref.ar1 : !ref.ac1
@@ -248,6 +255,7 @@ class ReportReaders {
   private placeMeant(cell: Cell, ref: RefNode): PlaceMeant | null {
     const mirrored = ref.kind === 'cell' ? this.mirrors.get(distance(cell, ref)) : undefined
     if (mirrored) return mirrored
+    if (!this.before.takes(ref)) return 'cell'
     // Formulas filled along a report are about the rows beside which they stand, or the columns.
     const isHere = cell.sheet === this.sheet
     if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
@@ -284,7 +292,8 @@ class ReportReaders {
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
     if (movement.isStill) return
-    const cells = new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))
+    const areas = this.mirrors.size > 0 ? [...before.areas, ...this.room] : before.areas
+    const cells = new Set(areas.flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
