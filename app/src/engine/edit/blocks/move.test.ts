@@ -376,6 +376,43 @@ test('wherever an amount of a cash book goes in it, each record calculates from 
   }
 })
 
+test('lists with few records, or where only changes are calculated, are lists all the same', () => {
+  const written: readonly ((r: number, first: boolean) => string)[] = [
+    r => `=B${r}*10`,
+    (r, first) => (first ? `=B${r}-C${r}` : `=D${r - 1}+B${r}-C${r}`),
+    (r, first) => (first ? '' : `=B${r}-B${r - 1}`),
+  ]
+  for (const [i, formula] of written.entries()) {
+    for (const last of i === 2 ? [4, 7] : [3, 4, 7]) {
+      const rows = Array.from({ length: last - 1 }, (_, at) => at + 2)
+      const formulas = rows.map(r => [`D${r}`, formula(r, r === 2)] as const).filter(([, text]) => text !== '')
+      for (const from of rows) {
+        for (const to of rows) {
+          const amounts = rows.map(r => [`B${r}`, r === to && r !== from ? '' : `${r}`])
+          const names = rows.map(r => [`A${r}`, `n${r}`])
+          const heading = { A1: 'Name', B1: 'In', C1: 'Out', D1: 'Result' }
+          const { sheet } = bookWith({ ...heading, ...Object.fromEntries([...names, ...amounts, ...formulas]) })
+          move(sheet, `B${from}`, sheet, `B${to}`)
+          const now = formulas.map(([address]) => [address, inputAt(sheet, address)])
+          assert.deepEqual(now, formulas, `B${from} to B${to} of ${last}`)
+        }
+      }
+    }
+  }
+})
+
+test('an amount that goes to a column which nothing reads stays what its record calculates with', () => {
+  for (const isTable of [true, false]) {
+    for (const to of ['D3', 'D4']) {
+      const list = { A1: 'Name', B1: 'Net', C1: 'Gross', D1: 'Remark', A2: 'a', A3: 'b', A4: 'c' }
+      const { wb, sheet } = bookWith({ ...list, B2: '1', B3: '2', B4: '3', C2: '=B2*2', C3: '=B3*2', C4: '=B4*2' })
+      if (isTable) wb.addTable(sheet, rect('A1:D4'))
+      move(sheet, 'B3', sheet, to)
+      assert.deepEqual([inputAt(sheet, 'C3'), valueAt(sheet, 'C3')], [`=${to}*2`, 4], `${to} ${isTable}`)
+    }
+  }
+})
+
 test('entries that go to another record count there alone, in tables that name columns and with running totals', () => {
   const rows = [2, 3, 4, 5, 6, 7]
   for (const isTable of [true, false]) {

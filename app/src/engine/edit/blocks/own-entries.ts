@@ -1,11 +1,12 @@
-// Typed entries that go to another record of their list: an amount that was typed a row too high, the shifts that two
-// people swap. All records calculate alike there, so the formulas of the new record read them already. Those of the old
-// one go on reading their own places: if they followed, the entries would count twice. So it is between the sheets of two
-// months that calculate alike. Everything else follows.
+// Formulas follow cells that move. Only typed entries that go to another record of their own list, or of the same list
+// on the sheet of another month, count there alone: an amount that was typed a row too high, the shifts that two people
+// swap. All records calculate alike there, so those of the new one read them already, and if those of the old one
+// followed, the entries would count twice. Where no formula reads the new place, all of them follow.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
+import { hasSref } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -14,7 +15,7 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { shapeOf, sharedFormula } from '../shared-formulas.ts'
+import { type Known, shapeOf, sharedFormula } from '../shared-formulas.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -58,6 +59,15 @@ interface Calculated {
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(meantBy(node), cells))
 
+/** The balance of the second record in a list that has only two so far, asked for one of them. */
+function balanceOfTwo(sheet: Sheet, r: number, c: number): Known | null {
+  for (const row of [r, r + 1]) {
+    const tree = row > 0 && sheet.getCell(row - 1, c)?.f ? sheet.getCell(row, c)?.f : null
+    if (tree && refersTo(tree, sheet, sheet, { r1: row - 1, c1: c, r2: row - 1, c2: c })) return { r: row, tree }
+  }
+  return null
+}
+
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
 function asRow(
   { sheet, r, c, f }: Cell,
@@ -72,7 +82,13 @@ function asRow(
   const isBack = dr === 0 || from !== sheet || !contains(list, block)
   const isNear = isBack && r >= target.r1 - 1 && r <= target.r2 + 1
   const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
-  const known = sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c)
+  const isLike = (row: number): boolean => {
+    const tree = row < 0 ? null : sheet.getCell(row, c)?.f
+    return !!tree && isSameDown(f!, tree, row - r)
+  }
+  const known =
+    sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c) ??
+    ([r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)
@@ -83,6 +99,10 @@ function asRow(
     const isRecord = tree && (shapeOf(tree) === shape || begins(area.r1))
     return isRecord === true && refersTo(like(area.r1), sheet, sheet, area)
   }
+  // The first record may have no change since the one before it: the second one reads both.
+  const isReadAlike = (area: Rect): boolean =>
+    dr !== 0 &&
+    [r + dr, r + dr + 1, r + dr - 1].some(row => isLike(row) && refersTo(sheet.getCell(row, c)!.f!, sheet, sheet, area))
   /** A formula that reads a free cell while an entry is put aside, or two change places, as it reads its own record. */
   const withOwnEntry = (): Node | null => {
     if (shapeOf(f!) === shape) return like(r)
@@ -97,7 +117,12 @@ function asRow(
   const isUsual = isSameDown(f!, like(r), 0) || (begins(r) && cells.every(({ r1 }) => r1 === r))
   const areFree = from !== sheet || !cells.some(isEntry)
   const own = areFree ? withOwnEntry() : isUsual ? f! : null
-  return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc))) }
+  return (
+    own && {
+      tree: own,
+      isReadThere: cells.map(area => movedBy(area, dr, dc)).every(area => isEntry(area) || isReadAlike(area)),
+    }
+  )
 }
 
 /** The same for the months of a year, or the weeks of a plan: they stand side by side and calculate alike. */
@@ -136,6 +161,13 @@ function readersThere({ sheet, to, target, dr, dc }: BlockMove): (cell: Cell, mo
 const areTyped = (sheet: Sheet, block: Rect): boolean =>
   cellsIn(sheet, block).every(({ f }) => !f || !someNode(f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name'))
 
+/** Whether a record of a table reads some of its cells by the names of their columns. */
+const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
+  [...formulasReading(sheet, cells)].some(
+    ({ sheet: on, r, c, f }) =>
+      on === sheet && holdsCell({ ...table, r1: cells.r1, r2: cells.r2 }, r, c) && hasSref(f!),
+  )
+
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
 export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
@@ -155,8 +187,10 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const list = isEntry ? (table ?? currentRegion(to, target.r1, target.c1)) : null
   const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
-  // In a table each row is a record, also where its formulas name columns and no cells.
-  const known = new Set(!table ? [] : dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2))
+  // A table calculates its columns for each record, also where formulas name these and no cells.
+  const isRead = table !== undefined && (dc === 0 || isNamed(to, target, table))
+  const places = dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
+  const known = new Set(isRead ? places : [])
   for (const { cell, moved } of readers) {
     const tree = cell.f!
     const { cells } = moved

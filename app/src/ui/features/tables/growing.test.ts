@@ -1378,3 +1378,20 @@ test('records that are moved below the last one go on counting', async () => {
   await app.moveRange(rect('A3'), rect('A6'), false)
   assert.equal(app.sheet.tables[0]!.r2, 4)
 })
+
+test('amounts that are moved below the last record are those of a new one, and count once', async () => {
+  for (const [area, to, gross] of [
+    ['B2', 'B5', [0, 14, 18, 10]],
+    ['A2:B2', 'A5:B5', [0, 14, 18, 10]],
+    ['B3:B4', 'B4:B5', [10, 0, 14, 18]],
+  ] as const) {
+    const app = appWithRows('Item|In|Twice', 'a|5|=B2*2', 'b|7|=B3*2', 'c|9|=B4*2')
+    app.doCreateTable(rect('A1:C4'), true, null)
+    const before = saved(app)
+    await app.moveRange(rect(area), rect(to), false)
+    const results = [1, 2, 3, 4].map(r => app.sheet.getValue(r, 2))
+    assert.deepEqual([app.sheet.tables[0]!.r2, results], [4, gross], area)
+    app.doUndo()
+    assert.deepEqual(saved(app), before)
+  }
+})

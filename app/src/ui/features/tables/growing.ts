@@ -20,6 +20,7 @@ import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
 import { keepingTaken } from '../../../engine/edit/taken-formats.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import { formulasReading } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
@@ -66,6 +67,12 @@ function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null 
   return { ...taking, cols: 0, area }
 }
 
+/** Whether the records of a table calculate with some of their cells: below the last one these are a new record's. */
+const areCalculated = ({ c1, c2, ...table }: Table, { sheet, rect }: { sheet: Sheet; rect: Rect }): boolean =>
+  [...formulasReading(sheet, rect)].some(
+    ({ sheet: on, r, c }) => on === sheet && r >= dataR1(table) && r <= dataR2(table) && c >= c1 && c <= c2,
+  )
+
 /**
  * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are
  * cells of its own, unless whole records go to its end.
@@ -83,7 +90,9 @@ function takingOf(
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
-  const isOwn = isMoved && !(isToEnd && tableOfRecords(sheet, from.rect) === taking.table)
+  const areRecords = isToEnd && isMoved && tableOfRecords(sheet, from.rect) === taking.table
+  const areEntries = isMoved && !taking.moves && from.rect.c1 === area.c1 && areCalculated(taking.table, from)
+  const isOwn = isMoved && !areRecords && !areEntries
   // Totals that go on below themselves bring no records, and neither does what stands below them.
   const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 >= taking.table.r2 && taking.table.totals
   return isOwn || isOfTotals ? null : taking
