@@ -1,6 +1,6 @@
-// Records that are taken out of a list. A balance, or the days since the record before, read the one beside them: what
-// goes on from a record that goes reads the next one that is left. Other lists than tables only do so where a command
-// takes single records out; when rows of the sheet are deleted, their formulas show #REF! as all others do.
+// Records that are taken out of a list, or go to another sheet. A balance, or the days since the record before, read the
+// one beside them: what goes on from a record that goes reads the next one that is left. When people delete rows of the
+// sheet, only tables do so: in other lists these formulas show #REF!, as all do whose cells are deleted.
 import { lowerBound } from '../core/filled-rows.ts'
 import { numbersFrom } from '../core/index.ts'
 import { mapRefs } from '../parser/index.ts'
@@ -16,6 +16,7 @@ import {
   formulaIn,
   goesOnFrom,
   goingOnFrom,
+  goOnInOrder,
   inRow,
   isAlike,
   type Known,
@@ -63,15 +64,15 @@ function without(
 ): Node | null | undefined {
   const { first, last } = records
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
-  if (!goesOnFrom(tree, near)) return undefined
-  const known = sharedFormula(sheet, { at: r1, count: 0, first, last }, c)
-  if (!known || !goesOnFrom(known.tree, known.r - by)) return undefined
+  const list = { at: r1, count: 0, first, last }
+  if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
   const opening = sheet.getCell(far, c)
-  const beginsAlike = opening?.f && isAlike(known, { r: far, tree: opening.f })
-  if (far !== (by > 0 ? first : last) || beginsAlike) return goingOnFrom(tree, near, far - by)
+  const isFirst = far === (by > 0 ? first : last)
+  if (!isFirst || (opening?.f && goesOnFrom(opening.f, far - by))) return goingOnFrom(tree, near, far - by)
   // It begins the list now, as the record did that was there. What was changed by hand, such as a balance with a fee,
   // can't.
-  if (!isAlike(known, { r, tree })) return undefined
+  const known = sharedFormula(sheet, list, c)
+  if (!known || !isAlike(known, { r, tree })) return undefined
   if (opening?.f) return inRow(opening.f, far, r, records)
   // After a typed opening balance, the one of the last record that goes is the next opening balance.
   return opening?.hasInput ? (withNumbers(sheet, tree, near) ?? undefined) : null

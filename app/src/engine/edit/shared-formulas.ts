@@ -169,7 +169,19 @@ export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | 
   return [above, below].flatMap(side => side.map((own, i) => inBoth(own, side[i + 1]))).find(isCommon) ?? null
 }
 
-/** The same for a column that is known to calculate, though many records may have another formula or an entry. */
+/**
+ * Whether most records around some rows go on from the one above them (1), or from the one below (-1), whatever else they
+ * calculate: a balance may have a fee here and a correction there.
+ */
+export function goOnInOrder(sheet: Sheet, rows: ListRows, c: number, by: 1 | -1): boolean {
+  const begins = by > 0 ? rows.first : rows.last
+  const all = around(sheet, rows, c)
+    .flat()
+    .filter(known => known !== null && known.r !== begins)
+  return all.filter(known => known && goesOnFrom(known.tree, known.r - by)).length * 2 > all.length
+}
+
+/** The shared formula of a column that is known to calculate, though many records may have another one or an entry. */
 export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | null {
   const shared = sharedFormula(sheet, rows, c)
   if (shared) return shared

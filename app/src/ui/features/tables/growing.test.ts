@@ -987,6 +987,19 @@ test('whichever record goes, and however, the others go on from those that are l
   }
 })
 
+test('a balance with corrections in most of its records goes on without one of them', () => {
+  const formulas = ['=A2', '=B2+A3', '=B3+A4-1', '=B4+A5+2', '=B5+A6-3', '=B6+A7+4', '=B7+A8']
+  for (const gone of [2, 3, 4, 5, 6]) {
+    const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${10 ** i}|${formula}`))
+    app.doCreateTable(rect('A1:B8'), true, null)
+    const [before, own] = [7, gone].map(r => Number(app.sheet.getValue(r, 1)))
+    const change = own! - Number(app.sheet.getValue(gone - 1, 1))
+    app.selectCell(gone, 0)
+    app.deleteTableRows()
+    assert.equal(app.sheet.getValue(6, 1), before! - change, `without ${gone}`)
+  }
+})
+
 test('a running balance goes on when records go that a filter leaves', () => {
   const cases = [
     ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6', '=B6+A7'],
