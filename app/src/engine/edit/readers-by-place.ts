@@ -21,7 +21,7 @@ export function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
 const isSame = (a: CellValue | undefined, b: CellValue): boolean =>
   typeof a === 'string' && typeof b === 'string' ? foldCase(a.trim()) === foldCase(b.trim()) : a === b
 
-/** A formula beside entries, in a row that names the record which it reads. */
+/** A formula beside entries of a record, whose row names the one that it reads. */
 interface Reading {
   readonly sheet: Sheet
   readonly r: number
@@ -39,7 +39,9 @@ function readingOf({ sheet: own, r: row, c }: Cell, sheet: Sheet, records: Rect,
     cell => cell.hasInput && !cell.isFormula && !isRecord(cell.c),
   )
   const isTyped = entries.some(entry => isSame(own.getValue(row, entry.c), name))
-  return isTyped || (entries.length > 0 && isSame(own.getValue(row, c), name)) ? { sheet: own, r, name, isTyped } : null
+  // What stands before a name may say for which place it is, as in a list of the best ones.
+  const isShown = entries.some(entry => entry.c > c) && isSame(own.getValue(row, c), name)
+  return isTyped || isShown ? { sheet: own, r, name, isTyped } : null
 }
 
 /**

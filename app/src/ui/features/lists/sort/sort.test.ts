@@ -307,7 +307,7 @@ test('sorting tells which sheets have entries beside formulas that read the reco
     [['=Staff!A2', '=Staff!A3'], false],
     [['=Staff!A2|F', '=COUNTA(Staff!A2:A4)|N'], false],
     [['Kim|=Staff!B4*2'], true],
-    [['First|=Staff!A2', 'Balance|=Staff!B4'], false],
+    [['1st|=Staff!A2', '2nd|=Staff!A3', 'Last|=Staff!B4'], false],
     [['=VLOOKUP("Zoe",Staff!A2:B4,2,FALSE)|F', '=VLOOKUP("Ann",Staff!A2:B4,2,FALSE)|N'], false],
   ]
   for (const [formulas, isTold] of cases) {
