@@ -1,10 +1,12 @@
 // Making tables of cells, and cells of tables.
-
+import { isErr } from '../../core/index.ts'
 import { isSameName } from '../../core/letter-case.ts'
 import { areaOf, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2, tableNameError } from '../../tables/index.ts'
-import type { Rect, Table } from '../../types.ts'
+import type { CellValue, Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { eachStyled } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
@@ -68,6 +70,21 @@ export function nameProblem(wb: Workbook, table: Table, name: string): string | 
 /** Whether a row must be inserted for the headers of a new table. */
 export const headersNeedRow = (sheet: Sheet, area: Rect, hasHeaders: boolean): boolean =>
   !hasHeaders && (area.r1 === 0 || isTaken(sheet, area.r1 - 1, area))
+
+/**
+ * Notes what formulas say that read years, rates or other numbers among the headings of some cells. In a table these are
+ * texts: what is returned gives a formula that says something else since, once all is calculated; null without any.
+ */
+export function noteHeadingReaders(sheet: Sheet, { r1, c1, c2 }: Rect): () => Cell | null {
+  const headings = { r1, c1, r2: r1, c2 }
+  if (!sheet.iterValues(headings).some(([, , value]) => typeof value === 'number')) return () => null
+  const resultOf = (cell: Cell): CellValue => cell.sheet.getValue(cell.r, cell.c)
+  const before = new Map(readersOfRows(sheet, headings).map(([cell]) => [cell, resultOf(cell)]))
+  return () => {
+    const isOther = ([cell, value]: [Cell, CellValue]): boolean => !isErr(value) && resultOf(cell) !== value
+    return [...before].find(isOther)?.[0] ?? null
+  }
+}
 
 /**
  * Makes a table of cells that `tableProblem` has nothing against. It takes the place of an AutoFilter on them: the

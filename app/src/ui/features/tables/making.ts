@@ -1,12 +1,15 @@
 // Making a table of cells of the active sheet, and how dialogs name its cells.
-import { parseAddr } from '../../../engine/core/index.ts'
+import { addr, parseAddr } from '../../../engine/core/index.ts'
 import { rectBetween } from '../../../engine/core/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
-import { headersNeedRow, makeTable, tableProblem } from '../../../engine/edit/tables/making.ts'
+import { headersNeedRow, makeTable, noteHeadingReaders, tableProblem } from '../../../engine/edit/tables/making.ts'
+import { sheetPrefix } from '../../../engine/parser/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'
+import { toast } from '../../widgets/index.ts'
 import { placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
@@ -24,6 +27,15 @@ export function parseRange(text: string): Rect | null {
 
 /** Inserting a row moves what refers to the sheet everywhere; the other changes stay on it. */
 export const scopeFor = (sheet: Sheet, insertsRow: boolean): Scope => (insertsRow ? WORKBOOK : { type: 'sheet', sheet })
+
+/** Says that a formula has read a number among the headings of a new table, which are texts. */
+function tellOfTexts(sheet: Sheet, { sheet: own, r, c }: Cell): void {
+  const place = sheetPrefix(own === sheet ? undefined : own.name) + addr(r, c)
+  toast(
+    `Headings of a table are texts. Formulas such as ${place} read numbers there, and show other results now. To bring these back, undo this.`,
+    12_000,
+  )
+}
 
 /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */
 export function createTable(
@@ -44,6 +56,7 @@ export function createTable(
     return false
   }
   if (app.refusesChange(placesOf(sheet, [area]))) return undefined
+  const readers = hasHeaders ? noteHeadingReaders(sheet, area) : null
   const table = app.act('Create Table', scopeFor(sheet, insertsRow), () => {
     const made = makeTable(sheet, area, hasHeaders, style)
     app.computeFilteredRows(sheet)
@@ -51,5 +64,7 @@ export function createTable(
     return made
   })
   app.refreshTableTab()
+  const misled = readers?.()
+  if (misled) tellOfTexts(sheet, misled)
   return table
 }
