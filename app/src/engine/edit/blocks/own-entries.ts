@@ -158,7 +158,7 @@ function readersThere({ sheet, to, target, dr, dc }: BlockMove): (cell: Cell, mo
 }
 
 /** Whether cells were typed: what reads others is no entry. */
-const areTyped = (sheet: Sheet, block: Rect): boolean =>
+export const areTyped = (sheet: Sheet, block: Rect): boolean =>
   cellsIn(sheet, block).every(({ f }) => !f || !someNode(f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name'))
 
 /** Whether a record of a table reads some of its cells by the names of their columns. */

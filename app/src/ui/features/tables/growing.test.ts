@@ -1408,3 +1408,17 @@ test('amounts that are moved below the last record are those of a new one, and c
     assert.deepEqual(saved(app), before)
   }
 })
+
+test('records that move down over the end of their table stay in it, and a whole table only moves', async () => {
+  for (const [area, to, r1] of [
+    ['A2:C4', 'A3:C5', 0],
+    ['A1:C4', 'A2:C5', 1],
+  ] as const) {
+    const app = appWithRows('Item|In|Twice', 'a|5|=B2*2', 'b|7|=B3*2', 'c|9|=B4*2')
+    app.doCreateTable(rect('A1:C4'), true, null)
+    typeRows(app, 'H1', ['=SUM(Table1[In])'])
+    await app.moveRange(rect(area), rect(to), false)
+    const { tables } = app.sheet
+    assert.deepEqual([tables[0]!.r1, tables[0]!.r2, app.sheet.getValue(0, 7)], [r1, 4, 21], area)
+  }
+})

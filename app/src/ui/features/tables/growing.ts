@@ -1,6 +1,7 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same
 // step.
-import { overlaps } from '../../../engine/core/rects.ts'
+import { contains, holdsCell, overlaps } from '../../../engine/core/rects.ts'
+import { areTyped } from '../../../engine/edit/blocks/own-entries.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { areasOfPassing, goOnFromNew, recordsPassing } from '../../../engine/edit/passed-over.ts'
@@ -20,9 +21,11 @@ import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
 import { keepingTaken } from '../../../engine/edit/taken-formats.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { formulasReading } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
+import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
@@ -67,11 +70,17 @@ function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null 
   return { ...taking, cols: 0, area }
 }
 
-/** Whether the records of a table calculate with some of their cells: below the last one these are a new record's. */
-const areCalculated = ({ c1, c2, ...table }: Table, { sheet, rect }: { sheet: Sheet; rect: Rect }): boolean =>
-  [...formulasReading(sheet, rect)].some(
-    ({ sheet: on, r, c }) => on === sheet && r >= dataR1(table) && r <= dataR2(table) && c >= c1 && c <= c2,
-  )
+/**
+ * Whether cells of a table's records are a new one when they go below the last one: whole records are, and typed entries
+ * with which they calculate.
+ */
+function areRecords(table: Table, { sheet, rect }: { sheet: Sheet; rect: Rect }, area: Rect): boolean {
+  const records = recordsOf(table)
+  if (!contains(records, rect)) return false
+  if (tableOfRecords(sheet, rect) === table) return true
+  const isRead = ({ sheet: on, r, c }: Cell): boolean => on === sheet && holdsCell(records, r, c)
+  return rect.c1 === area.c1 && areTyped(sheet, rect) && [...formulasReading(sheet, rect)].some(isRead)
+}
 
 /**
  * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are
@@ -89,10 +98,8 @@ function takingOf(
   if (asRows) return asRows
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
-  const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
-  const areRecords = isToEnd && isMoved && tableOfRecords(sheet, from.rect) === taking.table
-  const areEntries = isMoved && !taking.moves && from.rect.c1 === area.c1 && areCalculated(taking.table, from)
-  const isOwn = isMoved && !areRecords && !areEntries
+  const isNew = isMoved && !taking.moves && taking.rows > 0 && areRecords(taking.table, from, area)
+  const isOwn = isMoved && !isNew
   // Totals that go on below themselves bring no records, and neither does what stands below them.
   const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 >= taking.table.r2 && taking.table.totals
   return isOwn || isOfTotals ? null : taking
