@@ -11,6 +11,7 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { recordsOf } from '../../workbook/table-size.ts'
 import { isFilled } from '../room.ts'
 import { goingOnFrom, inRow, readsOthers } from '../shared-formulas.ts'
 import { columnFormula } from '../tables/calculated.ts'
@@ -201,6 +202,11 @@ export function keepOrder(movement: BlockMove): () => void {
   }
   const { sheet, block, target, dr } = movement
   const [first, last] = [dataR1(table), dataR2(table)]
+  // Mostly no record goes on from another one. The first or the last one may have no balance, but those beside it do.
+  const isChained = [block.r1 - 1, block.r1, block.r2 + 1, target.r1 - 1, target.r2 + 1].some(r =>
+    cellsIn(sheet, { ...recordsOf(table), r1: r, r2: r }).some(({ f }) => f && readsOthers({ r, tree: f }, table)),
+  )
+  if (!isChained) return () => {}
   const isMoved = (r: number): boolean => r >= block.r1 && r <= block.r2
   const isTaken = (r: number): boolean => r >= target.r1 && r <= target.r2
   const known = table.columns.map((_, i) => {
