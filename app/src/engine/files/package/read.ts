@@ -48,6 +48,7 @@ import { drawingColors, readTheme, themeOf } from './theme.ts'
 import {
   AS_SHOWN,
   activeSheet,
+  type Calculation,
   calculationOf,
   externalLinks,
   fileSharing,
@@ -251,12 +252,23 @@ function commonFont({ sheets }: Workbook): string | undefined {
 /** Whether this program was the last one that saved the file. */
 const isOwn = ({ get }: PackageReading): boolean => applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
 
+/**
+ * Whether the saved results of formulas hold. Scripts that fill in a workbook leave them as they were, and count on the
+ * next program to calculate: it has to where the file asks for it or no program of today has calculated it.
+ */
+function hasResults(book: PackageReading, { calcMode, iterative, fullCalcOnLoad, isOutdated }: Calculation): boolean {
+  // Circles go on from their results, and manual ones stay until somebody calculates.
+  if (iterative.enabled || calcMode === 'manual') return isOwn(book) || !fullCalcOnLoad
+  return !fullCalcOnLoad && !isOutdated
+}
+
 /** The saved record of the workbook, as far as the workbook part tells it. */
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
-  const { calcMode, iterative, fullCalcOnLoad, isAsShown } = calculationOf(part)
-  if (isAsShown) book.warnings.add(AS_SHOWN)
+  const calculation = calculationOf(part)
+  const { calcMode, iterative } = calculation
+  if (calculation.isAsShown) book.warnings.add(AS_SHOWN)
   const props = {
     ...readCoreProperties(book.get(PROPERTY_PARTS.core)),
     ...readAppProperties(book.get(PROPERTY_PARTS.app)),
@@ -272,7 +284,7 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
     props,
     active: activeSheet(part, read),
     // Results that are dates count from 1904 in some files: those are computed.
-    useCached: !book.date1904 && (isOwn(book) || !fullCalcOnLoad),
+    useCached: !book.date1904 && hasResults(book, calculation),
   }
   const protection = workbookProtection(part)
   const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')

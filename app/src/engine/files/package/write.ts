@@ -20,6 +20,7 @@ import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
 import { writeChartSheet } from './sheet/chart-sheet.ts'
 import { writeSheet } from './sheet/write.ts'
+import { CALCULATION } from './workbook-part.ts'
 import { PackageWriting, type WritingOptions } from './writing.ts'
 import { writeZip } from './zip.ts'
 
@@ -289,7 +290,7 @@ function workbookXml(out: PackageWriting): string {
           wb,
           'calcPr',
           tag('calcPr', {
-            calcId: 191029,
+            calcId: CALCULATION,
             calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
             fullCalcOnLoad: 1,
             iterate: enabled,
