@@ -79,7 +79,8 @@ export function noteHeadingReaders(sheet: Sheet, { r1, c1, c2 }: Rect): () => Ce
   const headings = { r1, c1, r2: r1, c2 }
   if (!sheet.iterValues(headings).some(([, , value]) => typeof value === 'number')) return () => null
   const resultOf = (cell: Cell): CellValue => cell.sheet.getValue(cell.r, cell.c)
-  const before = new Map(readersOfRows(sheet, headings).map(([cell]) => [cell, resultOf(cell)]))
+  const readers = readersOfRows(sheet, headings).filter(([cell]) => cell.sheet !== sheet || cell.r !== r1)
+  const before = new Map(readers.map(([cell]) => [cell, resultOf(cell)]))
   return () => {
     const isOther = ([cell, value]: [Cell, CellValue]): boolean => !isErr(value) && resultOf(cell) !== value
     return [...before].find(isOther)?.[0] ?? null

@@ -4,6 +4,7 @@ import { rectBetween } from '../../../engine/core/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { headersNeedRow, makeTable, noteHeadingReaders, tableProblem } from '../../../engine/edit/tables/making.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -28,13 +29,18 @@ export function parseRange(text: string): Rect | null {
 /** Inserting a row moves what refers to the sheet everywhere; the other changes stay on it. */
 export const scopeFor = (sheet: Sheet, insertsRow: boolean): Scope => (insertsRow ? WORKBOOK : { type: 'sheet', sheet })
 
-/** Says that a formula has read a number among the headings of a new table, which are texts. */
-function tellOfTexts(sheet: Sheet, { sheet: own, r, c }: Cell): void {
-  const place = sheetPrefix(own === sheet ? undefined : own.name) + addr(r, c)
-  toast(
-    `Headings of a table are texts. Formulas such as ${place} read numbers there, and show other results now. To bring these back, undo this.`,
-    12_000,
-  )
+/**
+ * Says what a new table has done to formulas: `own` stood in a heading, which is a text now, and `reader` has read a
+ * number there.
+ */
+function tellOfTexts(sheet: Sheet, own: Cell | undefined, reader: Cell | null): void {
+  const placeOf = ({ sheet: at, r, c }: Cell): string => sheetPrefix(at === sheet ? undefined : at.name) + addr(r, c)
+  const texts = [
+    own && `The formula in ${placeOf(own)} was replaced by what it showed.`,
+    reader && `Formulas such as ${placeOf(reader)} read numbers there, and show other results now.`,
+  ].filter(Boolean)
+  if (texts.length === 0) return
+  toast(`Headings of a table are texts. ${texts.join(' ')} To bring the earlier ones back, undo this.`, 12_000)
 }
 
 /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */
@@ -57,6 +63,7 @@ export function createTable(
   }
   if (app.refusesChange(placesOf(sheet, [area]))) return undefined
   const readers = hasHeaders ? noteHeadingReaders(sheet, area) : null
+  const own = hasHeaders ? cellsIn(sheet, { ...area, r2: area.r1 }).find(cell => cell.isFormula) : undefined
   const table = app.act('Create Table', scopeFor(sheet, insertsRow), () => {
     const made = makeTable(sheet, area, hasHeaders, style)
     app.computeFilteredRows(sheet)
@@ -64,7 +71,6 @@ export function createTable(
     return made
   })
   app.refreshTableTab()
-  const misled = readers?.()
-  if (misled) tellOfTexts(sheet, misled)
+  if (table) tellOfTexts(sheet, own, readers?.() ?? null)
   return table
 }

@@ -122,20 +122,25 @@ test('who types a formula over one of a column learns that the records above hav
   assert.deepEqual(inputsOf(app, 'C2:C4'), ['=B2*8', '=B3*9', '=B4*9'])
 })
 
-test('who makes a table hears which formulas read its headings as numbers', t => {
+test('who makes a table hears which formulas stand in its headings, or read these as numbers', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [rows: string[], cell: string | null][] = [
     [['Asset|From|2026|2027', 'Van|2027|=IF(C$1>=$B2,9,0)|=IF(D$1>=$B2,9,0)'], 'C2'],
     [['Asset|From|2026|2027', 'Van|2027|5|=SUM(C:C)'], null],
     [['Net|19%', '100|=A2*B$1'], null],
     [['Item|Price', 'Pen|=LEN(A$1)'], null],
+    [['Item|="Price "&A2', 'Pen|5'], 'B1'],
   ]
   for (const [rows, cell] of cases) {
     const app = appWithRows(...rows)
     told.mock.resetCalls()
     tableOf(app, `A1:${'ABCD'[rows[0]!.split('|').length - 1]}2`)
     const text = String(told.mock.calls[0]?.arguments[0] ?? '')
-    assert.equal(/^Headings of a table are texts. Formulas such as (\w+) /.exec(text)?.[1] ?? null, cell, rows.join())
+    assert.equal(
+      /^Headings of a table are texts. (?:Formulas such as|The formula in) (\w+) /.exec(text)?.[1] ?? null,
+      cell,
+      rows.join(),
+    )
   }
 })
 
