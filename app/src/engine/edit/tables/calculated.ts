@@ -5,7 +5,15 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { continueFormula } from '../continuing.ts'
-import { calculatedIn, formulaIn, isAlike, type Known, type ListRows, sharedFormula } from '../shared-formulas.ts'
+import {
+  calculatedIn,
+  formulaIn,
+  goOnInOrder,
+  isAlike,
+  type Known,
+  type ListRows,
+  sharedFormula,
+} from '../shared-formulas.ts'
 
 /** All records of a table, asked for what they share. Blank ones at its end, which may just have come, say nothing. */
 function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {
@@ -15,8 +23,12 @@ function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {
 }
 
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */
-export const columnFormula = (sheet: Sheet, table: Table, i: number): Known | null =>
-  (table.columns[i]!.calc ? calculatedIn : sharedFormula)(sheet, allOf(sheet, table), table.c1 + i)
+export function columnFormula(sheet: Sheet, table: Table, i: number): Known | null {
+  const [rows, c] = [allOf(sheet, table), table.c1 + i]
+  // A balance stays one, however many of its records have a correction.
+  const isCalculated = table.columns[i]!.calc || ([1, -1] as const).some(by => goOnInOrder(sheet, rows, c, by))
+  return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
+}
 
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
 export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
