@@ -238,7 +238,11 @@ export function keepOrder(movement: BlockMove): () => void {
     let second = first
     while (isMoved(second) || isTaken(second)) second++
     const follows = sheet.getCell(second, c)?.f
-    if (beginsBlank && !(follows && isSameDown(one.tree, follows, second - one.r))) return () => {}
+    // It isn't sure how this column begins. The others go by the new order all the same.
+    if (beginsBlank && !(follows && isSameDown(one.tree, follows, second - one.r))) {
+      known[i] = null
+      continue
+    }
     /**
      * What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one.
      */

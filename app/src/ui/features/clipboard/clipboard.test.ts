@@ -650,6 +650,25 @@ test('records that a filter shows go on from one another where they are copied o
   }
 })
 
+test('a record that comes above the first one begins the balance, whatever else the table calculates', async () => {
+  const rows = [4, 5, 6, 7, 8]
+  const balances = rows.map(r => (r === 4 ? '=A4' : `=B${r - 1}+A${r}`))
+  const lastThree = rows.map(r => `=SUM(A${Math.max(4, r - 2)}:A${r})`)
+  const records = rows.map((r, i) => `${r}|${balances[i]}|${lastThree[i]}`)
+  const app = appWithRows('Cash book', '', 'In|Balance|Last three', ...records)
+  app.doCreateTable(rect('A3:C8'), true, null)
+  app.selectRows(3)
+  app.insertRows()
+  app.setSelection(rect('A6:C6'))
+  await app.cut()
+  app.setSelection(rect('A4'))
+  await app.paste()
+  app.selectRows(5)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B4:B8'), balances)
+  assert.equal(app.wb.circular, null)
+})
+
 test('the total of a filtered table stays with the records that stay', async () => {
   const { app } = listWith('filtered', [])
   const table = app.wb.addTable(app.sheet, rect('A1:C6'))
