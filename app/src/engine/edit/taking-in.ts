@@ -1,6 +1,6 @@
 // Makes records that stand beside a list part of it: what reads the list reads them, too, and
 // they get what its records share.
-import { WHOLE_SHEET } from '../core/rects.ts'
+import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect, Style } from '../types.ts'
@@ -16,7 +16,7 @@ import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
 import { refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
-import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
+import { tableAboveTotals, takeAboveTotals, takeWritten } from './tables/growing.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from './unread-records.ts'
 
 /**
@@ -30,6 +30,7 @@ export function takeInRecords(found: LeftOut): void {
     takeAboveTotals(sheet, tableAboveTotals(sheet, records)!, records)
     return
   }
+  if (joinsTable(sheet, records)) return
   const region = currentRegion(sheet, records.r1, records.c1) ?? records
   const subtotal = records.r1 === records.r2 ? subtotalElsewhere(sheet, region, records.r1) : null
   if (subtotal === null) {
@@ -46,6 +47,14 @@ export function takeInRecords(found: LeftOut): void {
   sheet.wb.finishResults()
   const there = leftOut(sheet, { ...records, r1: r, r2: r })
   if (there) takeInRecords(there)
+}
+
+/** Whether the table right above some records takes them in, as it does what is typed there. */
+function joinsTable(sheet: Sheet, records: Rect): boolean {
+  const { tables } = sheet
+  const isBelow = tables.some(({ r2, c1, c2 }) => r2 + 1 === records.r1 && c1 <= records.c1 && c2 >= records.c2)
+  if (isBelow) takeWritten(sheet, records)
+  return isBelow && tables.some(table => overlaps(table, records))
 }
 
 /** Moves a record to the end of its group in a list with subtotals, and gives its row there. */

@@ -724,6 +724,19 @@ test('what is typed below the totals of a table can become a record above them',
   assert.deepEqual(inputsOf(app, 'A4:C5'), ['Total||=SUBTOTAL(109,[Twice])', '|7%|'])
 })
 
+test('a part of a record that was dragged right below its table becomes one of it when it is taken in', t => {
+  const heard = listen(t)
+  const rows = ['a|1|=B2*2|=SUM(B$2:B2)', 'b|2|=B3*2|=SUM(B$2:B3)', 'c|4|=B4*2|=SUM(B$2:B4)']
+  const app = appWithRows('Item|Amt|Twice|Sum', ...rows, '', 'All|=SUM(B2:B4)')
+  app.doCreateTable(rect('A1:D4'), true, null)
+  app.moveRange(rect('A3:C3'), rect('A5:C5'), false)
+  const { said, act } = heard()
+  assert.equal(said, "The totals in row 6 don't include row 5.")
+  act()
+  assert.deepEqual(inputsOf(app, 'A5:D6'), ['b|2|=B5*2|=SUM(B$2:B5)', 'All|=SUM(B2:B5)||'])
+  assert.equal(app.sheet.tables[0]!.r2, 4)
+})
+
 test('what stands beside the tax below the totals of a table is no record', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt', 'a|1', 'b|2')
