@@ -19,8 +19,12 @@ export function round15(n: number): number {
 /** Times are smaller than this, and sums of money below it are exact to more than a cent anyway. */
 const MOST_TIME = 1e7
 const SECONDS = 86_400
-/** Up to this size a number still tells cents. */
-const MOST_MONEY = 1e10
+/** How many parts of one a result can still tell, by the size of what it is left of: shares, measures and cents. */
+const PARTS: readonly (readonly [size: number, parts: number])[] = [
+  [1e4, 1e8],
+  [MOST_TIME, 1e5],
+  [1e10, 100],
+]
 /** The part of a number that a few operations leave as noise. */
 const NOISE = 2e-15
 /** Smaller numbers have fewer digits. */
@@ -31,14 +35,17 @@ const SMALLEST = 1e-300
  * from its fraction. Null where it is neither.
  */
 export function meantBy(left: number, size: number): number | null {
-  if (!(size < MOST_MONEY)) return null
   const lost = size * 2 * Number.EPSILON
-  const hasTimes = size < MOST_TIME
-  const time = Math.round(left * SECONDS) / SECONDS
-  if (hasTimes && Math.abs(time - left) <= lost) return time
-  const parts = hasTimes ? 100_000 : 100
-  const short = Math.round(left * parts) / parts
-  return Math.abs(short - left) <= lost ? short : null
+  if (size < MOST_TIME) {
+    const time = Math.round(left * SECONDS) / SECONDS
+    if (Math.abs(time - left) <= lost) return time
+  }
+  for (const [most, parts] of PARTS) {
+    if (size >= most) continue
+    const short = Math.round(left * parts) / parts
+    return Math.abs(short - left) <= lost ? short : null
+  }
+  return null
 }
 
 /**

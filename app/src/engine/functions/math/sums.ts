@@ -46,8 +46,8 @@ const sum = accumulating(
 const EMPTY: SizedSum = { ...NOTHING, size: 0 }
 const sizedSum = accumulating(EMPTY, addSized, undefined, joinedTotal(EMPTY, addSized, joinedSized))
 
-/** What may have gone into a total, by its size: times and measures, or money. */
-const POSSIBLE_SIZES = [1e7 - 1, 1e10 - 1]
+/** What may have gone into a total, by its size: shares, times and measures, or money. */
+const POSSIBLE_SIZES = [1e4 - 1, 1e7 - 1, 1e10 - 1]
 
 /** Whether a total may miss the number that is meant: only what went into it tells. */
 function mayMeanAnother(total: number): boolean {
