@@ -426,6 +426,20 @@ test('the welcome that comes while somebody types takes none of it', async () =>
   await press('Enter')
   await page.clock.runFor(500)
   assert.deepEqual(await column(0, 3), ['Flour', '12', ''])
+  // A file's cells are not typed over by somebody who hasn't begun to.
+  await page.clock.runFor(2000)
+  await press('ArrowUp', 'ArrowUp')
+  await page.evaluate(() => {
+    Object.assign(app.start, { open: '/home/ada/Stock.quinta' })
+    void app.dialogs.legalNotice()
+  })
+  await page.clock.runFor(50)
+  await enter('9')
+  await press('Enter')
+  await page.clock.runFor(500)
+  assert.equal(await page.locator('.dialog').count(), 0)
+  assert.deepEqual(await column(0, 3), ['Flour', '12', ''])
+  await page.evaluate(() => Object.assign(app.start, { open: undefined }))
 })
 
 test('a text that the open list of a cell lacks is typed into the cell', async () => {

@@ -98,8 +98,9 @@ const operations = {
       PROGRAM.name,
       el('div', { class: 'dialogMessage' }, text),
       buttons,
-      // It comes by itself, a moment after the window: somebody may be typing.
-      { interrupts: true },
+      // It comes by itself, a moment after the window: somebody may be typing. Over a file's cells only what was
+      // begun before is meant for them.
+      this.app.start.open ? this.comesBetween() : { interrupts: true },
     ).promise
     if (answer === 'terms' || answer === 'privacy') await this.legal(answer)
   },
