@@ -5,7 +5,7 @@ import { growsEvenly } from '../../../../../bench/measure.ts'
 import { isErr, parseAddr } from '../../core/index.ts'
 import { recalcSheets } from '../../workbook/recalc.ts'
 import { Workbook } from '../../workbook/workbook.ts'
-import { readXlsx } from './index.ts'
+import { readXlsx, writeXlsx } from './index.ts'
 import { numbersIn } from './kept/object.ts'
 import { openParts, openRows, relationships, savedParts } from './package-fixture.ts'
 import { shapePlaces } from './sheet/embedded.ts'
@@ -145,12 +145,14 @@ test('circles through arrays open as they were saved, and go on from there', asy
     '<row r="1"><c r="A1"><v>100</v></c><c r="B1"><v>200</v></c></row>' +
     '<row r="2"><c r="A2" cm="1"><f t="array" ref="A2:B2">A1:B1+A3:B3*0.9</f><v>1000</v></c><c r="B2"><v>2000</v></c></row>' +
     '<row r="3"><c r="A3"><f>A2</f><v>1000</v></c><c r="B3"><f>B2</f><v>2000</v></c></row>'
-  for (const isOn of [true, false]) {
+  for (const calculation of ['iterate="1" iterateCount="20"', 'calcId="191029"', 'calcId="162913"']) {
+    const isOn = calculation.startsWith('iterate')
     const wb = await openRows(rows, {
-      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${isOn ? 'iterate="1" iterateCount="20"' : 'calcId="191029"'}/></workbook>`,
+      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${calculation}/></workbook>`,
     })
-    const shown = () => ['A2', 'B2', 'A3', 'B3'].map(address => cell(wb, address)[1])
-    assert.deepEqual(shown(), [1000, 2000, 1000, 2000])
+    const shown = (book = wb) => ['A2', 'B2', 'A3', 'B3'].map(address => cell(book, address)[1])
+    assert.deepEqual(shown(), [1000, 2000, 1000, 2000], calculation)
+    assert.deepEqual(shown(await readXlsx(await writeXlsx(wb))), [1000, 2000, 1000, 2000], 'saved once more')
     assert.equal(cell(wb, 'A2')[0], '=A1:B1+A3:B3*0.9')
     for (let press = 0; press < 2; press++) {
       recalcSheets(wb, wb.sheets)

@@ -200,7 +200,11 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   data.names = names.read(data.sheets)
   const label = readCustomProperties(book, data)
   await progress?.({ phase: 'calc' })
-  const wb = await built(data, progress)
+  let wb = await built(data, progress)
+  if (!data.useCached && wb.circles.size > 0 && keepsResults(book, calculationOf(part))) {
+    // Circles that may not take steps come to 0, and so does all that reads them: what they came to holds.
+    wb = await built({ ...data, useCached: true }, progress)
+  }
   wb.sensitivity = label
   finishSheets(wb, sheets, book)
   if (isOwn(book)) {
@@ -256,11 +260,19 @@ const isOwn = ({ get }: PackageReading): boolean => applicationOf(get(PROPERTY_P
  * Whether the saved results of formulas hold. Scripts that fill in a workbook leave them as they were, and count on the
  * next program to calculate: it has to where the file asks for it or no program of today has calculated it.
  */
-function hasResults(book: PackageReading, { calcMode, iterative, fullCalcOnLoad, isOutdated }: Calculation): boolean {
+function hasResults(book: PackageReading, calculation: Calculation): boolean {
+  const { calcMode, iterative, fullCalcOnLoad, isOutdated } = calculation
   // Circles go on from their results, and manual ones stay until somebody calculates.
-  if (iterative.enabled || calcMode === 'manual') return isOwn(book) || !fullCalcOnLoad
-  return !fullCalcOnLoad && !isOutdated
+  if (iterative.enabled || calcMode === 'manual') return keepsResults(book, calculation)
+  return !book.date1904 && !fullCalcOnLoad && !isOutdated
 }
+
+/**
+ * Whether results hold that can't be calculated from nothing. This program asks others to calculate its files; results
+ * that are dates count from 1904 in some files.
+ */
+const keepsResults = (book: PackageReading, { fullCalcOnLoad }: Calculation): boolean =>
+  !book.date1904 && (isOwn(book) || !fullCalcOnLoad)
 
 /** The saved record of the workbook, as far as the workbook part tells it. */
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
@@ -283,8 +295,7 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
     iterative,
     props,
     active: activeSheet(part, read),
-    // Results that are dates count from 1904 in some files: those are computed.
-    useCached: !book.date1904 && hasResults(book, calculation),
+    useCached: hasResults(book, calculation),
   }
   const protection = workbookProtection(part)
   const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')
