@@ -7,6 +7,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
 import { readPastInTables, takeOut } from '../gone-records.ts'
@@ -26,13 +27,19 @@ export function isBlankTable(sheet: Sheet, table: Table): boolean {
   return filled.length < table.columns.length && filled.every(({ isFormula }) => isFormula)
 }
 
-/** Gives new records the formats of the one before them, or of the one behind the first. */
+/**
+ * Gives new records the formats of the one before them, or of the one behind the first. A row that is marked as a whole
+ * marks the record that stood there, and not a new one.
+ */
 function formatRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   const like = r > dataR1(table) ? r - 1 : r + count
   if (like > dataR2(table)) return
   for (let c = table.c1; c <= table.c2; c++) {
-    const style = sheet.getCell(like, c)?.style
-    if (style) for (let row = r; row < r + count; row++) sheet.wb.setStyleObj(sheet, row, c, style)
+    const own = sheet.getCell(like, c)?.style
+    for (let row = r; row < r + count; row++) {
+      const style = own ?? (sheet.rowStyles.has(row) ? (sheet.colStyles.get(c) ?? EMPTY_STYLE) : undefined)
+      if (style) sheet.wb.setStyleObj(sheet, row, c, style)
+    }
   }
 }
 

@@ -518,4 +518,12 @@ test('the colour of a whole row stays with its record, and borders and other lis
   )
   app.doUndo()
   assert.deepEqual(looks(), before)
+  // So does one that makes room for another record of a table.
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.selectCell(2, 0)
+  app.insertTableRows()
+  assert.deepEqual(
+    [1, 2, 3, 4].map(r => `${sheet.getValue(r, 0)} ${sheet.getStyle(r, 0).fill !== undefined}`),
+    ['d false', 'null false', 'c true', 'b false'],
+  )
 })
