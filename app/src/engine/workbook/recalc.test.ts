@@ -164,6 +164,11 @@ test('a circle gives 0 where it was first entered, or its next value when iterat
   const circle = () => two.circular && addr(two.circular.r, two.circular.c)
   type(two, { E1: 5 })
   assert.equal(circle(), 'C1')
+  // Every formula is computed again, and the first circle found then is the one that is told.
+  two.fullRecalc()
+  const found = circle()
+  type(two, { E1: 6 })
+  assert.equal(circle(), found)
   type(two, { C1: 1 })
   assert.equal(circle(), 'A1')
   type(two, { A1: 1 })

@@ -365,6 +365,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.pendingRects = []
   wb.pendingRectsManual = []
   wb.needsCalc = false
+  const told = wb.circular
   wb.circular = null
   // Formulas that wait because everything is computed again have no reason to have another result.
   if (!wb.left) wb.outdated ??= new Set()
@@ -399,7 +400,8 @@ export function recalc(wb: Workbook, force: boolean): void {
     if (!isLeft) computeAll(wb, cells)
     else if (hasNew) computeNew(wb, changed)
   }
-  wb.circular ??= [...wb.circles].at(-1) ?? null
+  // Of several circles the one that was told goes on being told.
+  wb.circular ??= told && wb.circles.has(told) ? told : ([...wb.circles].at(-1) ?? null)
   calculated(wb)
 }
 
