@@ -596,3 +596,26 @@ test('an entry that goes to the sheet of another month counts there alone, and o
     assert.deepEqual([inputAt(sheet, 'D2'), inputAt(sheet, 'E1')], [`=Other!${to}*3`, `=Other!$B$${to[1]}`])
   }
 })
+
+test('all records of a month that go to the sheet of another one count there alone; a calculation that goes alone is followed', () => {
+  const rows = [2, 3, 4]
+  const month = { A1: 'Day', B1: 'In', C1: 'Balance', B9: '=SUM(B2:B8)', C9: '=C4', E1: '=SUM(B2:B4)' }
+  const balances = Object.fromEntries(rows.map(r => [`C${r}`, r === 2 ? '=B2' : `=C${r - 1}+B${r}`]))
+  const amounts = Object.fromEntries(rows.map(r => [`B${r}`, `${r}`]))
+  const { wb, sheet, other } = bookWith({ ...month, ...balances, ...amounts })
+  for (const [address, text] of Object.entries({ ...month, ...balances })) {
+    const { r, c } = parseAddr(address)!
+    wb.setInput(other, r, c, text)
+  }
+  move(sheet, 'A2:C4', other, 'A2')
+  const results = [sheet, other].map(on => ['B9', 'C9', 'E1'].map(address => valueAt(on, address)))
+  assert.deepEqual(results, [
+    [0, 0, 0],
+    [9, 9, 9],
+  ])
+
+  const alone = bookWith({ A1: '5', B1: '=A1*2', C1: '=B1+1' })
+  for (const [c, text] of ['1', '=A1*2', '=B1+1'].entries()) alone.wb.setInput(alone.other, 0, c, text)
+  move(alone.sheet, 'A1:B1', alone.other, 'A1')
+  assert.deepEqual([inputAt(alone.sheet, 'C1'), valueAt(alone.sheet, 'C1')], ['=Other!B1+1', 11])
+})

@@ -161,6 +161,18 @@ function readersThere({ sheet, to, target, dr, dc }: BlockMove): (cell: Cell, mo
 export const areTyped = (sheet: Sheet, block: Rect): boolean =>
   cellsIn(sheet, block).every(({ f }) => !f || !someNode(f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name'))
 
+/** Whether cells are several records of a list: what was typed, and what they calculate from that and fixed cells. */
+function areRecords(sheet: Sheet, block: Rect): boolean {
+  if (block.r1 === block.r2) return false
+  // A balance goes on from the record before.
+  const own = { ...block, r1: block.r1 - 1 }
+  const isOther = (node: Node): boolean =>
+    node.t === 'sref' ||
+    node.t === 'name' ||
+    (node.t === 'ref' && (node.sheet !== undefined || (!contains(own, inOrder(node)) && !(node.ar1 && node.ac1))))
+  return cellsIn(sheet, block).every(({ f }) => !f || !someNode(f, isOther))
+}
+
 /** Whether a record of a table reads some of its cells by the names of their columns. */
 const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
   [...formulasReading(sheet, cells)].some(
@@ -181,7 +193,7 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   if (readers.length === 0) return []
 
   const isEntry = areTyped(sheet, block)
-  const isReadThere = isEntry && sheet !== to ? readersThere(movement) : () => false
+  const isReadThere = sheet !== to && (isEntry || areRecords(sheet, block)) ? readersThere(movement) : () => false
   const isIn = (table: Table): boolean => [block, target].every(area => contains(recordsOf(table), area))
   const table = sheet === to ? sheet.tables.find(isIn) : undefined
   const list = isEntry ? (table ?? currentRegion(to, target.r1, target.c1)) : null
