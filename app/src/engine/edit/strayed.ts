@@ -8,7 +8,7 @@ import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Block } from './blocks/paste.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
-import { listAt } from './lists.ts'
+import { isTotalRow, listAt } from './lists.ts'
 import { formulaIn, goesOnFrom, isAlike, type Known, sharedFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
@@ -83,11 +83,13 @@ export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
     const tree = formulaIn(sheet, first, c)
     const known = tree && sharedFormula(sheet, rows, c)
     if (!known || isAlike(known, { r: first, tree }) || !goesOnFrom(known.tree, known.r - 1)) continue
+    // Totals of money in and out are their difference, too, and no record.
     const begun = cellsIn(sheet, { ...cells, c1: c, c2: c }).filter(
-      ({ r, f }) => f && isAlike({ r: first, tree }, { r, tree: f }),
+      ({ r, f }) => f && isAlike({ r: first, tree }, { r, tree: f }) && !isTotalRow(sheet, r, cells),
     )
-    for (const { r } of begun) sheet.wb.setInput(sheet, r, c, null, { recalc: false })
-    if (begun.length > 0) continueFormula(sheet, rows, c)
+    for (const { r } of begun) {
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
+    }
   }
 }
 

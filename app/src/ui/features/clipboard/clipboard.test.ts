@@ -579,6 +579,25 @@ test('a record that is cut to another sheet and back is in the balance again', a
   assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
+test('the totals of a cash book that are cut to another sheet and back stay totals', async () => {
+  const balances = [2, 3, 4, 5, 6].map(r => (r === 2 ? '=B2-C2' : `=D${r - 1}+B${r}-C${r}`))
+  const records = balances.map((balance, i) => `r${i}|${i + 2}|1|${balance}`)
+  const app = appWithRows('Day|In|Out|Balance', ...records, '|', 'Sum|=SUM(B2:B6)|=SUM(C2:C6)|=B8-C8')
+  const before = inputsOf(app, 'A1:D10')
+  const [home, other] = [app.sheet, app.wb.addSheet()]
+  for (const [from, on, to] of [
+    ['A7:D9', other, 'A13'],
+    ['A13:D15', home, 'A7'],
+  ] as const) {
+    app.setSelection(rect(from))
+    await app.cut()
+    app.activateSheet(on)
+    app.setSelection(rect(to))
+    await app.paste()
+  }
+  assert.deepEqual(inputsOf(app, 'A1:D10'), before)
+})
+
 test('what folded groups hold stays when their summing rows go elsewhere and the blank rows are deleted', async () => {
   const cases: [isFirst: boolean, texts: string[], levelled: number[], rows: [number, number]][] = [
     [true, ['One', 'a', 'Two', 'b'], [1, 3], [0, 2]],
