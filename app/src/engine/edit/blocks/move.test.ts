@@ -475,6 +475,7 @@ test('entries that change places over a free cell, or are put aside, are read by
     ['B3', 'F3'],
     ['B1:B4', 'H1:H4'],
     ['B4:B6', 'H11:H13'],
+    ['B3:B7', 'H13:H17'],
   ] as const) {
     for (const there of [sheet, other]) {
       move(sheet, area, there, aside.split(':')[0]!)

@@ -79,8 +79,8 @@ function asRow(
   // A rate that all records use is none of their entries.
   if (isRowFixed) return null
   // Entries that were put aside and come back are read there for now: what is read otherwise, the other records say.
-  const isBack = dr === 0 || from !== sheet || !contains(list, block)
-  const isNear = isBack && r >= target.r1 - 1 && r <= target.r2 + 1
+  const isAside = from !== sheet || !contains(list, block)
+  const isNear = (isAside || dr === 0) && r >= target.r1 - 1 && r <= target.r2 + 1
   const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
   const isLike = (row: number): boolean => {
     const tree = row < 0 ? null : sheet.getCell(row, c)?.f
@@ -88,7 +88,7 @@ function asRow(
   }
   const known =
     sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c) ??
-    ([r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
+    (isAside ? null : [r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
   const shape = shapeOf(known.tree)
