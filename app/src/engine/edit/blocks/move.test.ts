@@ -557,6 +557,12 @@ test('formulas follow what moves between lists, lines of a form and notes, also 
     ['a list beside', { ...list, E2: 'a', F2: '1', G2: '=F2*10', G3: '=F3*10' }, [['B3', 'F3']], { C3: '=F3*10' }],
     ['a record that reads another one', { ...list, C7: '=B3*10' }, [['B3', 'B4']], { C7: '=B4*10', C3: '=B3*10' }],
     ['a remark in the list', { ...list, D1: 'First', D5: '=B3' }, [['B3', 'B6']], { D5: '=B6' }],
+    [
+      'what is added to a sum',
+      { A2: 'a', C2: '5', A3: 'b', C3: '6', A4: 'Sum', C4: '=SUM(C2:C3)', A5: 'Post', B5: '7', C5: '=C4+B5' },
+      [['B5', 'B4']],
+      { C5: '=C4+B4' },
+    ],
     ['what was calculated', { ...list, B3: '=E1*2' }, [['B3', 'B4']], { C3: '=B4*10' }],
     [
       'records that change places are found by their names',

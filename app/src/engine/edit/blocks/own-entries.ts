@@ -59,11 +59,17 @@ interface Calculated {
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(meantBy(node), cells))
 
+/** Whether a formula reads single cells of its own row. */
+const readsOwnRow = (tree: Node, r: number): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.sheet === undefined && node.r1 === r && node.r2 === r)
+
 /** The balance of the second record in a list that has only two so far, asked for one of them. */
 function balanceOfTwo(sheet: Sheet, r: number, c: number): Known | null {
   for (const row of [r, r + 1]) {
-    const tree = row > 0 && sheet.getCell(row - 1, c)?.f ? sheet.getCell(row, c)?.f : null
-    if (tree && refersTo(tree, sheet, sheet, { r1: row - 1, c1: c, r2: row - 1, c2: c })) return { r: row, tree }
+    const [first, tree] = row > 0 ? [row - 1, row].map(at => sheet.getCell(at, c)?.f) : []
+    const goesOn = first && tree && refersTo(tree, sheet, sheet, { r1: row - 1, c1: c, r2: row - 1, c2: c })
+    // A sum with something added to it below is none.
+    if (goesOn && readsOwnRow(first, row - 1)) return { r: row, tree }
   }
   return null
 }
