@@ -4,7 +4,7 @@
 import { addr, numbersFrom } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
-import type { Rect } from '../../types.ts'
+import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -28,9 +28,18 @@ interface Reading {
   own: boolean
 }
 
+/** Whether a part of a formula in some row reads other rows by OFFSET, as balances do that outlive deleted records. */
+function isOffset(node: Node, r: number): boolean {
+  const [from, rows] = node.t === 'fn' && node.name === 'OFFSET' ? node.args : []
+  if (from?.t !== 'ref' || from.sheet !== undefined || from.ar1 || from.r1 !== r) return false
+  const distance = rows?.t === 'neg' ? rows.a : rows
+  return distance?.t === 'num' && distance.v !== 0
+}
+
 function readingOf({ tree, r, c }: Formula): Reading {
   const reading = { others: false, own: false }
   someNode(tree, node => {
+    if (isOffset(node, r)) reading.others = true
     if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
     const isOther = (!node.ar1 && node.r1 !== r) || (!node.ar2 && node.r2 !== r)
     if (isOther) reading.others = true

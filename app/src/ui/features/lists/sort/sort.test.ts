@@ -381,6 +381,12 @@ test('formulas that go on from the record above keep their places, and so do the
       [10, 30, 60],
     ],
     [
+      'a balance that outlives deleted records',
+      ['Day|Paid|Left', '3|30|=B2', '1|10|=OFFSET(C3,-1,0)+B3', '2|20|=OFFSET(C4,-1,0)+B4'],
+      ['1|10|=B2', '2|20|=OFFSET(C3,-1,0)+B3', '3|30|=OFFSET(C4,-1,0)+B4'],
+      [10, 30, 60],
+    ],
+    [
       'a balance that begins with an amount',
       ['Day|Paid|Left', '9||100', '3|30|=C2+B3', '1|10|=C3+B4'],
       ['9||100', '1|10|=C2+B3', '3|30|=C3+B4'],
