@@ -30,6 +30,13 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
   return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
 }
 
+/** Whether the records of a table calculate alike in a column, from the first one on. */
+export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean {
+  const [known, r] = [columnFormula(sheet, table, i), dataR1(table)]
+  const tree = known && formulaIn(sheet, r, table.c1 + i)
+  return !!tree && isAlike(known, { r, tree })
+}
+
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
 export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
   const known = calculatedIn(sheet, allOf(sheet, table), table.c1 + i)

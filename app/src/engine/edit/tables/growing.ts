@@ -92,18 +92,26 @@ function takingBeside(sheet: Sheet, table: Table, area: Rect): Taking | null {
 export const endsInTotals = (sheet: Sheet, cells: Rect): boolean =>
   cells.r1 < cells.r2 && isTotalRow(sheet, cells.r2, cells)
 
-/**
- * The table that takes in what is about to be written into an area, and how; null when none does. `withTotals` says
- * that the last row are totals and no record.
- */
-export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Taking | null {
+/** What is known of copied cells that are about to be written: whether they are records, and the last row totals. */
+interface Copied {
+  areRecords?: boolean
+  withTotals?: boolean
+}
+
+/** The table that takes in what is about to be written into an area, and how; null when none does. */
+export function tableTaking(
+  sheet: Sheet,
+  area: Rect,
+  { areRecords = false, withTotals = false }: Copied = {},
+): Taking | null {
   const { tables } = sheet
   const around = tables.find(table => inTable(table, area.r1, area.c1))
   if (around) {
-    // A single row over the totals replaces them; more are records. Whole columns are no list that comes over another
-    // one.
-    const areRecords = area.r1 <= dataR2(around) ? area.r2 < MAX_ROWS - 1 : area.r2 > area.r1
-    return areRecords ? takingOver(sheet, around, area, withTotals) : null
+    // A single row over the totals replaces them, unless it is a copied record; more are records. Whole columns are no
+    // list that comes over another one.
+    const isList =
+      area.r1 <= dataR2(around) ? area.r2 < MAX_ROWS - 1 : area.r2 > area.r1 || (areRecords && area.c1 === around.c1)
+    return isList ? takingOver(sheet, around, area, withTotals) : null
   }
   for (const table of tables) {
     const { c1, c2, r2 } = table

@@ -1,4 +1,5 @@
 // Making tables of cells, and cells of tables.
+
 import { isErr } from '../../core/index.ts'
 import { isSameName } from '../../core/letter-case.ts'
 import { areaOf, overlaps } from '../../core/rects.ts'
@@ -12,6 +13,7 @@ import { eachStyled } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
+import { calculatesAlike } from './calculated.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
 export const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
@@ -97,6 +99,8 @@ export function makeTable(sheet: Sheet, cells: Rect, hasHeaders: boolean, style:
   if (sheet.filter && overlaps(sheet.filter, area)) sheet.filter = null
   const made = sheet.wb.addTable(sheet, area, { style })
   plainHeaders(sheet, area)
+  // New records get a formula that all share, also when some of the last ones are typed over later.
+  for (const [i, column] of made.columns.entries()) if (calculatesAlike(sheet, made, i)) column.calc = true
   return made
 }
 

@@ -131,6 +131,7 @@ const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: A
   ['pasted over the totals', true, 6, app => pasteText(app, 'A4', 'c\t1\tOpen\nd\t2\tOpen\ne\t3\tOpen')],
   ['pasted over all of it with headings', false, 6, app => pasteText(app, 'A1', LONGER)],
   ['pasted over the headings and totals', true, 6, app => pasteText(app, 'A1', LONGER)],
+  ['a record that is copied onto the totals', true, 5, app => copyTo(app, 'A3:D3', 'A5')],
   ['pasted from the totals on', true, 6, app => pasteText(app, 'A5', 'd\t1\tOpen\ne\t2\tOpen')],
   ['pasted below the totals', true, 5, app => pasteText(app, 'A6', 'd\t3\tOpen')],
   ['filled', false, 6, app => app.fillDrag(rect('A4:D4'), rect('A4:D6'), false)],
@@ -1392,6 +1393,14 @@ test('records that are moved below the last one go on counting', async () => {
   assert.equal(app.sheet.tables[0]!.r2, 4)
 })
 
+test('a list that became a table calculates new records, though its last ones were typed over', () => {
+  const app = appWithRows('Item|In|Twice', ...[2, 3, 4, 5].map(r => `a|${r}|=B${r}*2`))
+  app.doCreateTable(rect('A1:C5'), true, null)
+  for (const r of [2, 3, 4]) app.commitEdit({ uid: app.sheet.uid, r, c: 2 }, '99')
+  app.commitEdit({ uid: app.sheet.uid, r: 5, c: 1 }, '7')
+  assert.deepEqual(inputsOf(app, 'A4:C6'), ['a|4|99', 'a|5|99', '|7|=B6*2'])
+})
+
 test('amounts that are moved below the last record are those of a new one, and count once', async () => {
   for (const [area, to, gross] of [
     ['B2', 'B5', [0, 14, 18, 10]],
@@ -1407,6 +1416,13 @@ test('amounts that are moved below the last record are those of a new one, and c
     app.doUndo()
     assert.deepEqual(saved(app), before)
   }
+  // Totals make room.
+  const app = appWithRows('Item|In|Twice', 'a|5|=B2*2', 'b|7|=B3*2')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  await app.moveRange(rect('B2:B3'), rect('B3:B4'), false)
+  assert.deepEqual(inputsOf(app, 'A2:C5'), ['a||=B2*2', 'b|5|=B3*2', '|7|=B4*2', 'Total||=SUBTOTAL(109,[Twice])'])
 })
 
 test('records that move down over the end of their table stay in it, and a whole table only moves', async () => {

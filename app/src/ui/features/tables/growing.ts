@@ -96,9 +96,13 @@ function takingOf(
   if (app.autoCorrectOptions().tableGrow === false || isTable || areCols) return null
   const asRows = takingRows(sheet, area, { from })
   if (asRows) return asRows
-  const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
+  const taking = tableTaking(sheet, area, {
+    areRecords: from?.isCopied === true && tableOfRecords(from.sheet, from.rect) !== undefined,
+    withTotals: from !== undefined && endsInTotals(from.sheet, from.rect),
+  })
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
-  const isNew = isMoved && !taking.moves && taking.rows > 0 && areRecords(taking.table, from, area)
+  const isOverEnd = taking !== null && taking.rows > 0 && (!taking.moves || area.r1 <= dataR2(taking.table))
+  const isNew = isMoved && isOverEnd && areRecords(taking.table, from, area)
   const isOwn = isMoved && !isNew
   // Totals that go on below themselves bring no records, and neither does what stands below them.
   const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 >= taking.table.r2 && taking.table.totals

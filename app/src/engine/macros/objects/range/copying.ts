@@ -117,7 +117,7 @@ function pasteAreas(
   const isTable = blocks.some(({ tables }) => tables.length > 0)
   const bringsRecords = !isTable && !options.op && !keepsEntries(mode) && om.env.growsTables()
   const totals = areas.length === 1 && endsInTotals(from, areas[0]!)
-  const taking = bringsRecords ? tableTaking(sheet, { ...target }, totals) : null
+  const taking = bringsRecords ? tableTaking(sheet, { ...target }, { withTotals: totals }) : null
   if (taking) return refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write)))
   return bringsRecords ? writeBetween(sheet, target, () => write({ ...target })) : write({ ...target })
 }
