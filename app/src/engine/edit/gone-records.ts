@@ -6,7 +6,7 @@ import { numbersFrom } from '../core/index.ts'
 import { mapRefs } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../tables/index.ts'
-import type { Node, Rect } from '../types.ts'
+import type { Node, Rect, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { closeRows } from './blocks/index.ts'
 import { isTotalRow, listAt } from './lists.ts'
@@ -23,6 +23,7 @@ import {
   type ListRows,
   sharedFormula,
 } from './shared-formulas.ts'
+import { columnFormula } from './tables/calculated.ts'
 
 /** The records of a list. */
 type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
@@ -104,10 +105,27 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
   }
 }
 
+/** Records of a table that go leave blank ones, which calculate as the others do. Call the result when they are gone. */
+function leaveBlank(sheet: Sheet, table: Table, rows: readonly number[]): () => void {
+  const beside = new Set(rows.flatMap(r => [r - 1, r, r + 1]).filter(r => r >= dataR1(table) && r <= dataR2(table)))
+  const calculated = numbersFrom(table.c1, table.c2).filter((_, i) => columnFormula(sheet, table, i))
+  const before = [...beside].flatMap(r =>
+    calculated.flatMap(c => {
+      const tree = formulaIn(sheet, r, c)
+      return tree ? [{ r, c, tree }] : []
+    }),
+  )
+  return () => {
+    for (const { r, c, tree } of before) {
+      sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+    }
+  }
+}
+
 /**
- * Call it before some rows of a rectangle, in order, go to another sheet: of whole records, those that stay go on from
- * one another. Records at an end of their list take the balance along, as when a year is cut in two, unless they are
- * picked from it or join others there.
+ * Call it before some rows of a rectangle, in order, go to another sheet, and what it returns when they are there: of
+ * whole records, those that stay go on from one another. Records at an end of their list take the balance along, as when
+ * a year is cut in two, unless they are picked from it or join others there.
  */
 export function readPastMoved(
   from: Sheet,
@@ -115,10 +133,11 @@ export function readPastMoved(
   rows: readonly number[],
   to: Sheet,
   at: Rect,
-): void {
+): (() => void) | undefined {
   const table = tableAt(from, r1, c1)
   const list = table ?? listAt(from, r1, c1)
-  if (!list || list.c1 < c1 || list.c2 > c2) return
+  if (!list || list.c1 < c1 || list.c2 > c2) return undefined
+  if (table && r1 > table.r1) return leaveBlank(from, table, rows)
   const first = list.r1 + Number('hasHeader' in list ? list.hasHeader : list.header)
   const last = isTotalRow(from, list.r2, list) ? list.r2 - 1 : list.r2
   const joins = [at.r1 - 1, at.r2 + 1].some(r =>
@@ -126,10 +145,11 @@ export function readPastMoved(
   )
   const isInside = r1 > first && r2 < last
   const isPicked = rows.length <= r2 - r1
-  if (!isInside && !isPicked && !joins) return
+  if (!isInside && !isPicked && !joins) return undefined
   readPast(from, rows, { first, last, c1: list.c1, c2: list.c2 })
   // Their rows are left blank, as inserted ones are: who puts records there again has the others go on from these.
   for (const r of rows) from.insertedRows.add(r)
+  return undefined
 }
 
 /**

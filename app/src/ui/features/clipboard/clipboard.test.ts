@@ -579,6 +579,24 @@ test('a record that is cut to another sheet and back is in the balance again', a
   assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
+test('a record that is cut from a table to another sheet leaves a blank one, and what is typed there counts', async () => {
+  const balances = [2, 3, 4, 5, 6, 7].map(r => (r === 2 ? '=A2' : `=B${r - 1}+A${r}`))
+  for (const r of [2, 4, 7]) {
+    const app = appWithRows('In|Balance', ...balances.map((balance, i) => `${i + 1}|${balance}`))
+    app.doCreateTable(rect('A1:B7'), true, null)
+    const [home, other] = [app.sheet, app.wb.addSheet()]
+    app.setSelection(rect(`A${r}:B${r}`))
+    await app.cut()
+    app.activateSheet(other)
+    app.selectCell(3, 3)
+    await app.paste()
+    app.activateSheet(home)
+    app.commitEdit({ uid: home.uid, r: r - 1, c: 0 }, '100')
+    assert.deepEqual(inputsOf(app, 'B2:B7'), balances)
+    assert.equal(home.getValue(6, 1), 121 - (r - 1))
+  }
+})
+
 test('the totals of a cash book that are cut to another sheet and back stay totals', async () => {
   const balances = [2, 3, 4, 5, 6].map(r => (r === 2 ? '=B2-C2' : `=D${r - 1}+B${r}-C${r}`))
   const records = balances.map((balance, i) => `r${i}|${i + 2}|1|${balance}`)

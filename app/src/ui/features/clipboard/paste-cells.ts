@@ -92,14 +92,13 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
     const from = source === sheet ? now(range) : range
     if (!from) throw new Error(TORN)
     const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
-    if (source !== sheet && !clip.areCols) {
-      const going = moving.map(row => from.r1 + row)
-      readPastMoved(source, from, going, sheet, place)
-    }
+    const going = moving.map(row => from.r1 + row)
+    const settle = source !== sheet && !clip.areCols ? readPastMoved(source, from, going, sheet, place) : undefined
     if (isSpread) {
       const shown = new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1)
       if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
     } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    settle?.()
     settleRecords(sheet, place)
     if (source !== sheet && !clip.areCols) goOnAmongOthers(sheet, place)
     widenForNumbers(app, sheet, place)
