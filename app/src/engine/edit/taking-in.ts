@@ -2,19 +2,22 @@
 // they get what its records share.
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
+import { isSameDown, shiftAst } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
-import type { Node, Rect, Style } from '../types.ts'
+import type { Node, Rect, RefNode, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { growReaders } from '../workbook/growing.ts'
+import { formulasReading } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
+import { readAgain } from './blocks/moved-records.ts'
 import { showNewRows } from './charts/index.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
-import { refsOf } from './shared-formulas.ts'
+import { refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals, takeWritten } from './tables/growing.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from './unread-records.ts'
@@ -106,7 +109,32 @@ function continueList(found: LeftOut): void {
     // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
     continueFormula(sheet, rows, c, isCalculated)
+    leaveToNew(sheet, rows, c)
   }
+}
+
+/**
+ * Entries that went from other records to new ones were followed by the formulas of a column, as all moved cells are.
+ * The new records have their own now: those of the old ones read their own row again, where nothing is left.
+ */
+function leaveToNew(sheet: Sheet, rows: NewRows, c: number): void {
+  const { at, count, first, last, c1, c2 } = rows
+  const known = sharedFormula(sheet, rows, c)
+  if (!known) return
+  const isNew = (r: number): boolean => r >= at && r < at + count
+  const isBlank = ({ r1, c1: col }: RefNode): boolean => sheet.getCell(r1, col)?.hasInput !== true
+  const readers = [...formulasReading(sheet, { r1: at, c1, r2: at + count - 1, c2 })].flatMap(cell => {
+    const { r, f } = cell
+    if (cell.sheet !== sheet || cell.c !== c || r < first || r > last || isNew(r)) return []
+    const tree = shiftAst(known.tree, r - known.r, 0)
+    if (shapeOf(tree) !== shapeOf(f!)) return []
+    const own = refsOf(tree)
+    const isLeft = refsOf(f!).every(
+      (ref, i) => isSameDown(ref, own[i]!, 0) || (isNew(ref.r1) && own[i]!.r1 === r && isBlank(own[i]!)),
+    )
+    return isLeft ? [{ cell, tree }] : []
+  })
+  readAgain(readers)
 }
 
 function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style): void {

@@ -1030,3 +1030,17 @@ test('who enters a record learns which other sheets list the records without it'
     if (isTold && !isInserted) assert.equal(enter(r + 1, 0, 'Pie'), 0, what)
   }
 })
+
+test('an entry that was moved below its list and is taken in there counts once', async t => {
+  const heard = listen(t)
+  for (const area of ['A3:B3', 'B3']) {
+    const rows = [2, 3, 4, 5].map(r => `n${r}|${r}|=B${r}*2|${r === 2 ? '=B2' : `=D${r - 1}+B${r}`}`)
+    const app = appWithRows('Name|In|Twice|Balance', ...rows)
+    typeRows(app, 'H1', ['=SUM(B2:B5)', '=SUM(C2:C5)'])
+    const to = rect(area === 'B3' ? 'B6' : 'A6:B6')
+    await app.moveRange(rect(area), to, false)
+    heard().act()
+    assert.deepEqual(inputsOf(app, 'C2:D6'), ['=B2*2|=B2', ...[3, 4, 5, 6].map(r => `=B${r}*2|=D${r - 1}+B${r}`)], area)
+    assert.deepEqual([app.sheet.getValue(0, 7), app.sheet.getValue(1, 7)], [14, 28])
+  }
+})
