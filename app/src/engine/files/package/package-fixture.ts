@@ -25,8 +25,7 @@ export const relationships = (
 export async function openParts(parts: { readonly [path: string]: string | Uint8Array | null }): Promise<Workbook> {
   const all = {
     '_rels/.rels': relationships(['r1', 'officeDocument', 'xl/workbook.xml']),
-    'xl/workbook.xml':
-      '<workbook><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets><calcPr calcId="191029"/></workbook>',
+    'xl/workbook.xml': '<workbook><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets></workbook>',
     'xl/_rels/workbook.xml.rels': relationships(
       ['r1', 'worksheet', 'worksheets/sheet1.xml'],
       ...(parts['xl/styles.xml'] ? [['r2', 'styles', 'styles.xml'] as const] : []),

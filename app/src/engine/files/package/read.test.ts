@@ -112,46 +112,18 @@ test('array formulas fill the area that the file gives them', async () => {
   assert.deepEqual(cell(wb, 'B9'), [null, 8])
 })
 
-test('results hold only where a program of today has calculated them: scripts change numbers and leave the rest', async () => {
-  const rows = '<row r="1"><c r="A1"><v>5</v></c><c r="B1"><f>A1*2</f><v>999</v></c></row>'
-  const cases: [calculation: string, result: number][] = [
-    ['calcId="191029"', 999],
-    ['calcId="171027"', 10],
-    ['', 10],
-    ['calcId="191029" fullCalcOnLoad="1"', 10],
-    ['calcId="171027" calcMode="manual"', 999],
-  ]
-  for (const [calculation, result] of cases) {
-    const wb = await openRows(rows, {
-      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${calculation}/></workbook>`,
-    })
-    assert.equal(cell(wb, 'B1')[1], result, calculation)
-  }
-  // What this program saved may have been filled in by one, too.
-  const wb = new Workbook()
-  wb.setInput(wb.sheets[0]!, 0, 0, '=2+3')
-  const parts = await savedParts(wb)
-  const filledIn = [...parts].map(([name, text]) => ({ name, data: text.replace('<v>5</v>', '<v>999</v>') }))
-  assert.notDeepEqual(
-    filledIn.map(({ data }) => data),
-    [...parts.values()],
-  )
-  assert.equal(cell(await readXlsx(await writeZip(filledIn)), 'A1')[1], 5)
-})
-
 test('circles through arrays open as they were saved, and go on from there', async () => {
   // Each total holds 90% of itself.
   const rows =
     '<row r="1"><c r="A1"><v>100</v></c><c r="B1"><v>200</v></c></row>' +
     '<row r="2"><c r="A2" cm="1"><f t="array" ref="A2:B2">A1:B1+A3:B3*0.9</f><v>1000</v></c><c r="B2"><v>2000</v></c></row>' +
     '<row r="3"><c r="A3"><f>A2</f><v>1000</v></c><c r="B3"><f>B2</f><v>2000</v></c></row>'
-  for (const calculation of ['iterate="1" iterateCount="20"', 'calcId="191029"', 'calcId="162913"']) {
-    const isOn = calculation.startsWith('iterate')
+  for (const isOn of [true, false]) {
     const wb = await openRows(rows, {
-      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${calculation}/></workbook>`,
+      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${isOn ? 'iterate="1" iterateCount="20"' : ''}/></workbook>`,
     })
     const shown = (book = wb) => ['A2', 'B2', 'A3', 'B3'].map(address => cell(book, address)[1])
-    assert.deepEqual(shown(), [1000, 2000, 1000, 2000], calculation)
+    assert.deepEqual(shown(), [1000, 2000, 1000, 2000])
     assert.deepEqual(shown(await readXlsx(await writeXlsx(wb))), [1000, 2000, 1000, 2000], 'saved once more')
     assert.equal(cell(wb, 'A2')[0], '=A1:B1+A3:B3*0.9')
     for (let press = 0; press < 2; press++) {

@@ -48,7 +48,6 @@ import { drawingColors, readTheme, themeOf } from './theme.ts'
 import {
   AS_SHOWN,
   activeSheet,
-  type Calculation,
   calculationOf,
   externalLinks,
   fileSharing,
@@ -200,11 +199,7 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   data.names = names.read(data.sheets)
   const label = readCustomProperties(book, data)
   await progress?.({ phase: 'calc' })
-  let wb = await built(data, progress)
-  if (!data.useCached && wb.circles.size > 0 && keepsResults(book, calculationOf(part))) {
-    // Circles that may not take steps come to 0, and so does all that reads them: what they came to holds.
-    wb = await built({ ...data, useCached: true }, progress)
-  }
+  const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets, book)
   if (isOwn(book)) {
@@ -256,31 +251,12 @@ function commonFont({ sheets }: Workbook): string | undefined {
 /** Whether this program was the last one that saved the file. */
 const isOwn = ({ get }: PackageReading): boolean => applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
 
-/**
- * Whether the saved results of formulas hold. Scripts that fill in a workbook leave them as they were, and count on the
- * next program to calculate: it has to where the file asks for it or no program of today has calculated it.
- */
-function hasResults(book: PackageReading, calculation: Calculation): boolean {
-  const { calcMode, iterative, fullCalcOnLoad, isOutdated } = calculation
-  // Circles go on from their results, and manual ones stay until somebody calculates.
-  if (iterative.enabled || calcMode === 'manual') return keepsResults(book, calculation)
-  return !book.date1904 && !fullCalcOnLoad && !isOutdated
-}
-
-/**
- * Whether results hold that can't be calculated from nothing. This program asks others to calculate its files; results
- * that are dates count from 1904 in some files.
- */
-const keepsResults = (book: PackageReading, { fullCalcOnLoad }: Calculation): boolean =>
-  !book.date1904 && (isOwn(book) || !fullCalcOnLoad)
-
 /** The saved record of the workbook, as far as the workbook part tells it. */
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
-  const calculation = calculationOf(part)
-  const { calcMode, iterative } = calculation
-  if (calculation.isAsShown) book.warnings.add(AS_SHOWN)
+  const { calcMode, iterative, fullCalcOnLoad, isAsShown } = calculationOf(part)
+  if (isAsShown) book.warnings.add(AS_SHOWN)
   const props = {
     ...readCoreProperties(book.get(PROPERTY_PARTS.core)),
     ...readAppProperties(book.get(PROPERTY_PARTS.app)),
@@ -295,7 +271,8 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
     iterative,
     props,
     active: activeSheet(part, read),
-    useCached: hasResults(book, calculation),
+    // Results that are dates count from 1904 in some files: those are computed.
+    useCached: !book.date1904 && (isOwn(book) || !fullCalcOnLoad),
   }
   const protection = workbookProtection(part)
   const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')

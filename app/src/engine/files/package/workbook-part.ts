@@ -210,16 +210,11 @@ export function workbookProtection(part: XmlNode): ForeignRecord | null {
 export const AS_SHOWN =
   'This workbook calculated with the rounded numbers that cells show. Quintabel uses all their digits, so some results may differ.'
 
-/** The calculation of today's programs, by the number that files give it. */
-export const CALCULATION = 191029
-
 export interface Calculation {
   calcMode: 'auto' | 'manual'
   iterative: { enabled: boolean; max: number; change: number }
   /** The program that saved the file asks for everything to be calculated. */
   fullCalcOnLoad: boolean
-  /** An older program has calculated the file, or one that doesn't calculate has written it. */
-  isOutdated: boolean
   /** Cells hold the numbers that they show. */
   isAsShown: boolean
 }
@@ -236,7 +231,6 @@ export function calculationOf(part: XmlNode): Calculation {
       change: delta >= 0 ? delta : 0.001,
     },
     fullCalcOnLoad: isOn(attrs?.get('fullCalcOnLoad')?.toLowerCase()),
-    isOutdated: !(Number(attrs?.get('calcId')) >= CALCULATION),
     isAsShown: isOff(attrs?.get('fullPrecision')),
   }
 }

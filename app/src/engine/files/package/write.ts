@@ -20,7 +20,6 @@ import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
 import { writeChartSheet } from './sheet/chart-sheet.ts'
 import { writeSheet } from './sheet/write.ts'
-import { CALCULATION } from './workbook-part.ts'
 import { PackageWriting, type WritingOptions } from './writing.ts'
 import { writeZip } from './zip.ts'
 
@@ -290,7 +289,7 @@ function workbookXml(out: PackageWriting): string {
           wb,
           'calcPr',
           tag('calcPr', {
-            calcId: CALCULATION,
+            calcId: 191029,
             calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
             fullCalcOnLoad: 1,
             iterate: enabled,
