@@ -485,6 +485,23 @@ test('entries that change places over a free cell, or are put aside, are read by
   }
 })
 
+test('two amounts of a cash book with four records change places over a free cell', () => {
+  const balances = [2, 3, 4, 5].map(r => [`C${r}`, r === 2 ? '=B2' : `=C${r - 1}+B${r}`] as const)
+  for (const [one, two] of [
+    ['B3', 'B4'],
+    ['B5', 'B3'],
+    ['B2', 'B4'],
+  ] as const) {
+    const amounts = { B2: '1', B3: '2', B4: '4', B5: '8' }
+    const { sheet } = bookWith({ A1: 'Day', B1: 'In', C1: 'Balance', ...amounts, ...Object.fromEntries(balances) })
+    move(sheet, one, sheet, 'F9')
+    move(sheet, two, sheet, one)
+    move(sheet, 'F9', sheet, two)
+    const now = balances.map(([address]) => [address, inputAt(sheet, address)])
+    assert.deepEqual(now, balances, `${one} and ${two}`)
+  }
+})
+
 test('rows that only look like a list read what they read when they move', () => {
   const growth = (r: number) => ({ [`C${r}`]: `=C${r - 1}/B${r - 1}-1`, [`D${r}`]: `=D${r - 1}/C${r - 1}-1` })
   const balance = (r: number) => ({ [`A${r}`]: '1', [`B${r}`]: `=B${r - 1}+A${r}` })

@@ -74,6 +74,25 @@ function balanceOfTwo(sheet: Sheet, r: number, c: number): Known | null {
   return null
 }
 
+/** Rows above and below a record that are looked through for others that calculate as it should. */
+const MOST_NEAR = 20
+
+/**
+ * The nearest two records of a list, one below the other, that calculate alike in a column without the moved cells:
+ * those around an entry that was put aside read it there for now.
+ */
+function twoAlike(sheet: Sheet, r: number, c: number, { r1, r2 }: Rect, movement: BlockMove): Known | null {
+  const readsMoved = (tree: Node): boolean => movedIn(tree, sheet, movement).cells.length > 0
+  for (let away = 0; away <= MOST_NEAR; away++) {
+    for (const at of [r + away, r - away - 1]) {
+      if (at < r1 || at >= r2) continue
+      const [one, next] = [sheet.getCell(at, c)?.f, sheet.getCell(at + 1, c)?.f]
+      if (one && next && isSameDown(one, next, 1) && !readsMoved(one) && !readsMoved(next)) return { r: at, tree: one }
+    }
+  }
+  return null
+}
+
 /** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
 function asRow(
   { sheet, r, c, f }: Cell,
@@ -94,6 +113,7 @@ function asRow(
   }
   const known =
     sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c) ??
+    twoAlike(sheet, r, c, list, movement) ??
     (isAside ? null : [r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
   if (!known) return null
   const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
