@@ -205,6 +205,8 @@ test('a control is found and used without a mouse, also on a protected sheet', a
   // The chart, the shape, and then the controls.
   for (let i = 0; i < 3; i++) await page.keyboard.press('Control+Alt+5')
   await page.keyboard.press('Space')
+  // It confirms the tick, as it does what is typed.
+  await page.keyboard.press('Enter')
   await page.keyboard.press('Control+Alt+5')
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('ArrowUp')

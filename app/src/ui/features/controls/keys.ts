@@ -8,7 +8,7 @@ import { say } from '../../widgets/spoken.ts'
 import { ROW } from './paint.ts'
 import { pick, scrollStep, spin } from './using.ts'
 
-/** Controls that Space and Enter press. */
+/** Controls that Space presses, and Enter where pressing twice does no harm. */
 const PRESSED: ReadonlySet<string> = new Set(['button', 'toggle', 'checkbox', 'option', 'combo', 'textbox'])
 
 /** Chooses another entry of a list, and has it in view. */
@@ -33,6 +33,8 @@ export function controlKey(app: App, o: DrawingObject, event: KeyboardEvent): bo
   const { key, ctrl, alt } = pressOf(event)
   if (ctrl || alt) return false
   const kind = behaves(o)
+  // Who confirms a tick with Enter means to keep it.
+  if (key === 'Enter' && (kind === 'checkbox' || kind === 'toggle')) return true
   if (PRESSED.has(kind) && (key === 'Space' || key === 'Enter')) {
     const { x, y, w, h } = app.grid.chartRect(o)
     return app.controlMouseDown(o, { x: x + w / 2, y: y + h / 2 })
