@@ -178,10 +178,14 @@ function fitNumber({ cell, z, ruler, room, inset }: Setting, font: string): Fitt
     return isGeneral ? shortened(value, text => width(text) <= most) : undefined
   }
   const text = shortenedTo(room * SQUEEZED)
-  if (text !== undefined) return { text, font, fits: true, ...(width(text) > room && { squeezed: room }) }
+  // 1E+05 says too little of 123456.
+  const isPoor = text?.includes('E') === true && !full.includes('E')
   const whole = room + 2 * inset
   const most = whole - 2 * LEAST_INSET * z
-  const close = shortenedTo(most * SQUEEZED)
+  const close = text === undefined || isPoor ? shortenedTo(most * SQUEEZED) : undefined
+  if (text !== undefined && (close === undefined || close.includes('E'))) {
+    return { text, font, fits: true, ...(width(text) > room && { squeezed: room }) }
+  }
   if (close !== undefined) {
     const squeezed = Math.min(width(close), most)
     return { text: close, font, fits: true, squeezed, inset: (whole - squeezed) / 2 }
