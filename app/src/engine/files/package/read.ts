@@ -67,7 +67,7 @@ const TABLES = [
 function damageSentence(damage: ReadonlySet<string>): string {
   const [first, ...others] = damage
   const more = others.length > 0 ? `, and ${others.length} more ${others.length > 1 ? 'faults' : 'fault'}` : ''
-  return `This file is damaged: ${first}${more}. Quintabel opened what it could read as a new workbook: when you save, your file is not changed.`
+  return `This file is damaged: ${first}${more}. Quintabel opened what it could read as a new workbook, in which some numbers and texts may be wrong: when you save, your file is not changed.`
 }
 
 /** Reads the sheets of a package in their order, with null in the place of one that can't be read. */

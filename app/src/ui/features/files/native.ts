@@ -40,7 +40,7 @@ const FOREIGN = 'This file is not an Quintabel workbook.'
 
 const DAMAGED = 'The file is damaged or incomplete.'
 const READ_IN_PART =
-  'This file is damaged: some of it is missing. Quintabel opened what it could read as a new workbook: when you save, your file is not changed.'
+  'This file is damaged: some of it is missing. Quintabel opened what it could read as a new workbook, in which some numbers and texts may be wrong: when you save, your file is not changed.'
 
 /** The record in a text; of a damaged one what can still be read. */
 function parse(text: string): unknown {
