@@ -11,6 +11,7 @@ import type {
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
 import { cmp, convert, isBlank, isMoment, kindOf } from '../query-values.ts'
+import { checkMemory } from '../sources/size.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, placeOf, placesOf, writtenLike } from './table.ts'
 
@@ -180,7 +181,9 @@ function* turned(
   const rows: QueryRow[] = []
   yield* eachRow(table.rows, row => {
     const before = kept.map(c => row[c]!)
-    for (const c of gone) if (!isBlank(row[c])) rows.push([...before, cols[c]!.name, row[c]!])
+    for (const c of gone) if (!isBlank(row[c])) rows.push(before.concat(cols[c]!.name, row[c]!))
+    // A wide table gives very many.
+    checkMemory(rows.length, before.length + 2)
   })
   const written = writtenLike(...gone.map(c => cols[c]!))
   const made: QueryColumn[] = [
