@@ -72,6 +72,14 @@ test('a file that another program reads is replaced as soon as that ends', {
   assert.equal(readFileSync(path, 'utf8'), 'new')
 })
 
+test('a name that Windows would take for a part of another file is refused', {
+  skip: process.platform !== 'win32',
+}, async () => {
+  const before = readdirSync(folder)
+  await assert.rejects(writeWhole(join(folder, 'Plan: Q1.quinta'), 'new'), /^Error: Windows allows none of these/)
+  assert.deepEqual(readdirSync(folder), before)
+})
+
 test('a file that was changed since it was seen is left as it is', async () => {
   const { mtimeMs } = await writeWhole(path, 'seen')
   await writeWhole(path, 'mine', mtimeMs)
