@@ -186,4 +186,6 @@ test('custom comparisons', () => {
     assert.deepEqual(shown(days, { custom: { op1: 'eq', v1 } }, 'm/d/yyyy'), [45292, 45292.5], v1)
   }
   assert.deepEqual(shown(days, { custom: { op1: 'ne', v1: '2024-01-01' } }, 'm/d/yyyy'), [45291, 45293, 'soon'])
+  // Midnight is a time, not a day with all its hours.
+  assert.deepEqual(shown([0, 0.25, 1.5], { custom: { op1: 'eq', v1: '0:00' } }, 'h:mm'), [0])
 })
