@@ -40,6 +40,8 @@ const MEANT: { readonly [id: string]: string } = {
   removeDup: 'remove duplicates',
   insertFunction: 'vlookup, formula',
   replace: 'find and replace',
+  alignCenter: 'centre',
+  sortAsc: 'sort a-z',
 }
 
 test('search finds first what people mean', () => {

@@ -13,6 +13,8 @@ const SAID_HERE: readonly (readonly [RegExp, string])[] = [
   [/^\s*#{2,}\s*$/, 'autofit column width'],
   [/^\s*#[A-Z\d/]+[!?]?\s*$/i, 'error checking'],
   [/colour/gi, 'color'],
+  [/centre/gi, 'center'],
+  [/\b([az])-([az])\b/gi, '$1 to $2'],
 ]
 
 /** Words that don't tell what is wanted. */
