@@ -8,7 +8,7 @@ import { isIndex } from '../../workbook/plain-data.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, MarkerShape, OwnValues } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
-import { sliceColors } from './checked-looks.ts'
+import { type NamedSlice, sliceColors } from './checked-looks.ts'
 import { checkedRef, checkedValues, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
 import { type LabelRules, labelRules } from './label-text.ts'
@@ -66,8 +66,8 @@ export interface CheckedChart {
   readonly yTitle: string | SheetRef
   /** Colours that points and series without a colour of their own take in turn. */
   readonly colors: readonly string[]
-  /** The colour of a pie's slice, by its name and its place among all cells of its series. */
-  sliceColor(name: string, place: number): string
+  /** The colours of all slices of a pie, in their order. */
+  sliceColors(slices: readonly NamedSlice[]): string[]
   readonly series: readonly CheckedSeries[]
   readonly axes: AxesRules
   /** How the columns of a combination stand, the room between groups of bars, and how far those of one overlap. */
@@ -203,7 +203,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     xTitle: checkedText(titles.x),
     yTitle: checkedText(titles.y),
     colors,
-    sliceColor: sliceColors(chart, colors),
+    sliceColors: slices => sliceColors(chart, colors, slices),
     series: list.map((series: ChartSeries, place) => ({
       place,
       name: checkedName(series.name),

@@ -102,7 +102,7 @@ function coloredFor(data: ChartData, background: string): ChartData {
     chart: {
       ...chart,
       colors,
-      sliceColor: (name, place) => shown(chart.sliceColor(name, place)),
+      sliceColors: slices => chart.sliceColors(slices).map(shown),
       up: shown(chart.up),
       down: shown(chart.down),
       total: shown(chart.total),

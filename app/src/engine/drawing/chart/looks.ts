@@ -4,7 +4,7 @@ import { isColor } from '../../core/colors.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartLook, ChartSeries } from '../records.ts'
 import { isPie } from './checked.ts'
-import { keptLooks } from './checked-looks.ts'
+import { keptLooks, type NamedSlice, unused } from './checked-looks.ts'
 import { readChart } from './data.ts'
 import { combined } from './new-chart.ts'
 
@@ -35,7 +35,7 @@ const lookOf = ({ name, cat, val, ownCat, ownVal, ...look }: ChartSeries): Parti
 /**
  * The slices of a pie that have a name of their own, with their places. Others are told apart by their places alone.
  */
-function namedSlices(chart: Chart, home: Sheet): { name: string; place: number }[] {
+function namedSlices(chart: Chart, home: Sheet): NamedSlice[] {
   if (!isPie(chart.type)) return []
   const { categories, count, series } = readChart(chart, home, home.wb.theme)
   const names = Array.from({ length: Math.min(count, MOST_LOOKS) }, (_, i) => categories.text(i))
@@ -65,17 +65,6 @@ function placeColors(chart: Chart, home: Sheet): void {
   // Lists are saved as they are: gaps would come back as null.
   if (colors.length > 0) chart.pointColors = Array.from(colors, color => color ?? null)
   else delete chart.pointColors
-}
-
-/** Gives one number after the other that is not among some: the wanted one if it is free. */
-function unused(taken: readonly number[]): (wanted: number) => number {
-  const all = new Set(taken)
-  return wanted => {
-    let shade = wanted
-    for (let i = 0; all.has(shade); i++) shade = i
-    all.add(shade)
-    return shade
-  }
 }
 
 /** Notes what everything in a chart looks like, by its name. To be called before its cells get other contents. */

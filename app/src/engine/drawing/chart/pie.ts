@@ -31,8 +31,6 @@ const BESIDE = 34
 const SMALL = 60
 const LEAST = 30
 
-const colorOf = ({ chart, categories, series }: ChartData, i: number): string =>
-  i === OTHERS ? GREY : chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
 const GREY = '#a6a6a6'
 
 /** The series that a pie or doughnut shows. */
@@ -61,13 +59,29 @@ function shownIn(data: ChartData): readonly number[] {
   return shown
 }
 
+const knownColors = new WeakMap<ChartData, ReadonlyMap<number, string>>()
+
+/** The colour of a point's slice. */
+export function sliceColor(data: ChartData, i: number): string {
+  let known = knownColors.get(data)
+  if (!known) {
+    const { chart, categories, series } = data
+    const points = shownIn(data).filter(point => point !== OTHERS)
+    const slices = points.map(point => ({ name: categories.text(point), place: series[0]!.placeOf(point) }))
+    const colors = chart.sliceColors(slices)
+    known = new Map(points.map((point, n) => [point, colors[n]!]))
+    knownColors.set(data, known)
+  }
+  return known.get(i) ?? GREY
+}
+
 /** The legend of a pie names its points, that of a doughnut those of all rings. */
 export function pieEntries(data: ChartData): LegendEntry[] {
   const [first] = data.series
   if (!first) return []
   return shownIn(data).map(i => {
     const of = { kind: 'legend', series: first.place, point: i } as const
-    return { text: i === OTHERS ? OTHER : data.categories.text(i), color: colorOf(data, i), sign: 'box', of }
+    return { text: i === OTHERS ? OTHER : data.categories.text(i), color: sliceColor(data, i), sign: 'box', of }
   })
 }
 
@@ -214,7 +228,7 @@ function ringLabels(data: ChartData, series: SeriesData, slices: readonly Slice[
       text: textIn(data, series, slice),
       short: numberIn(data, series, slice),
       spots: () => [
-        { x, y, color: textOver(colorOf(data, slice.i)), within: { x: x - w / 2, y: y - h / 2, w, h } },
+        { x, y, color: textOver(sliceColor(data, slice.i)), within: { x: x - w / 2, y: y - h / 2, w, h } },
         { x, y, isOver: true, isLast: true },
       ],
     }
@@ -243,7 +257,7 @@ function addLabels(
     const own = ringOf(series, slice, ring)
     const [x, y] = pointOn(own, radius, middle)
     if (fits(slice, ring.outer, measure(text, inside), inside)) {
-      marks.push({ t: 'text', text, x, y, size: inside, color: textOver(colorOf(data, i)), align: 'center', of })
+      marks.push({ t: 'text', text, x, y, size: inside, color: textOver(sliceColor(data, i)), align: 'center', of })
     } else {
       const [, end] = pointOn(own, ring.outer + OUTSIDE, middle)
       outer.push({ text, slice, y: end, isRight: middle % TURN < Math.PI })
@@ -294,7 +308,7 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
       const of = { kind: 'series', series: series.place, point: i } as const
       // The border of a single slice would be a line from the middle to the top.
       const line = slices.length > 1 ? look.area : 'transparent'
-      marks.push({ t: 'slice', ...own, from, to, fill: colorOf(data, i), line, of })
+      marks.push({ t: 'slice', ...own, from, to, fill: sliceColor(data, i), line, of })
     }
     if (chart.labels === 'none') continue
     if (size) addLabels(sketch, data, series, slices, ring, room, size)

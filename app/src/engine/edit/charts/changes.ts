@@ -4,6 +4,7 @@ import type { AxisName } from '../../drawing/chart/checked-axes.ts'
 import { readChart } from '../../drawing/chart/data.ts'
 import { colorSlice, forgetColors, noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
 import { combined } from '../../drawing/chart/new-chart.ts'
+import { sliceColor } from '../../drawing/chart/pie.ts'
 import type { Part } from '../../drawing/chart/scene.ts'
 import { stepsOf } from '../../drawing/chart/waterfall.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../../drawing/records.ts'
@@ -146,8 +147,7 @@ export function automaticColor(chart: Chart, home: Sheet, part: Part): string {
   changeColor(plain, home, part, null)
   const data = readChart(plain, home, home.wb.theme)
   const { series = 0, point } = part
-  if (isPie(chart.type) && point !== undefined)
-    return data.chart.sliceColor(data.categories.text(point), data.series[0]?.placeOf(point) ?? point)
+  if (isPie(chart.type) && point !== undefined) return sliceColor(data, point)
   const step = chart.type === 'waterfall' && point !== undefined ? stepsOf(data)[point] : undefined
   return step ? data.chart[step.kind] : (data.series.find(({ place }) => place === series)?.color ?? '')
 }

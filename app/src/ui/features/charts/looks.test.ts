@@ -1,7 +1,7 @@
 // Colours, trend lines, kinds and axes stay with the series and slices that they were given to.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { readChart } from '../../../engine/drawing/chart/index.ts'
+import { readChart, sliceColor } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { changeColor, changeSeries, changeType, seriesFromRange } from '../../../engine/edit/charts/index.ts'
 import type { App } from '../../app.ts'
@@ -24,11 +24,11 @@ function seriesOf(app: App): string[] {
   })
 }
 function slicesOf(app: App): string[] {
-  const { categories, count, series, chart } = readChart(only(app), app.sheet, app.wb.theme)
-  return Array.from({ length: count }, (_, i) => {
-    const color = chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
-    const shade = chart.colors.indexOf(color)
-    return `${categories.text(i)} ${shade < 0 ? color : shade}`
+  const data = readChart(only(app), app.sheet, app.wb.theme)
+  return Array.from({ length: data.count }, (_, i) => {
+    const color = sliceColor(data, i)
+    const shade = data.chart.colors.indexOf(color)
+    return `${data.categories.text(i)} ${shade < 0 ? color : shade}`
   })
 }
 
@@ -84,6 +84,19 @@ test('slices keep their colours in reports, filtered lists and sorted ones', () 
   plain.wb.setInput(plain.sheet, 1, 0, 'Shop')
   plain.wb.setInput(plain.sheet, 2, 0, 'Online')
   assert.equal(slicesOf(plain)[0], `Shop ${RED}`)
+})
+
+test('a slice that comes between others takes the colour of none', () => {
+  const app = appWithRows('Item|Cost', 'Rent|8', 'Food|4', 'Fun|1')
+  app.selectCell(1, 0)
+  app.insertChart('pie', 'plain')
+  app.chartAct('Slice Color', chart => changeColor(chart, app.sheet, { kind: 'series', series: 0, point: 1 }, RED))
+  app.selectCell(2, 0)
+  app.insertRows()
+  for (const [c, text] of ['Gifts', '2'].entries()) app.wb.setInput(app.sheet, 2, c, text)
+  assert.deepEqual(slicesOf(app), ['Rent 0', 'Gifts 3', `Food ${RED}`, 'Fun 2'])
+  app.wb.setInput(app.sheet, 1, 0, 'Mortgage')
+  assert.deepEqual(slicesOf(app), ['Mortgage 0', 'Gifts 3', `Food ${RED}`, 'Fun 2'])
 })
 
 test('a column more or less, or rows for columns, takes no looks from other series', () => {

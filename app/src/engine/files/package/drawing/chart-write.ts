@@ -110,10 +110,10 @@ class ChartWriter {
     const border = tag('c:spPr', {}, tag('a:ln', { w: '19050' }, solid('FFFFFF')))
     const percent = (share: number): string => val('c:explosion', Math.round(share * 100))
     const { explosion, pointExplosions = [] } = series
-    const colorOf = sliceColors(this.chart, this.palette)
     const names = series.cat ? textsOf(this.home, series.cat) : (series.ownCat?.values ?? [])
-    const slices = (series.ownVal?.values ?? numbersOf(this.home, series.val)).map((_, k) => {
-      const color = colorOf(String(names[k] ?? ''), k)
+    const values = series.ownVal?.values ?? numbersOf(this.home, series.val)
+    const named = values.map((_, place) => ({ name: String(names[place] ?? ''), place }))
+    const slices = sliceColors(this.chart, this.palette, named).map((color, k) => {
       const own = pointExplosions[k] ?? null
       const place = val('c:idx', k) + val('c:bubble3D', 0) + (own === null ? '' : percent(own))
       return tag('c:dPt', {}, place + tag('c:spPr', {}, solid(color)))
