@@ -41,7 +41,7 @@ const MEANT: { readonly [id: string]: string } = {
   insertFunction: 'vlookup, formula',
   replace: 'find and replace',
   alignCenter: 'centre',
-  sortAsc: 'sort a-z',
+  sortAZ: 'sort a-z',
 }
 
 test('search finds first what people mean', () => {
