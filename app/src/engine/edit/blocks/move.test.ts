@@ -621,6 +621,26 @@ test('an entry that goes to the sheet of another month counts there alone, and o
   }
 })
 
+test('amounts go between any records of the cash books of two months, and both balances read their own', () => {
+  const rows = [2, 3, 4, 5]
+  const balances = rows.map(r => [`C${r}`, r === 2 ? '=B2' : `=C${r - 1}+B${r}`] as const)
+  for (const from of rows) {
+    for (const to of rows) {
+      const month = { A1: 'Day', B1: 'In', C1: 'Balance', ...Object.fromEntries(balances) }
+      const { wb, sheet, other } = bookWith({ ...month, ...Object.fromEntries(rows.map(r => [`B${r}`, `${r}`])) })
+      for (const [address, text] of Object.entries(month)) {
+        const { r, c } = parseAddr(address)!
+        wb.setInput(other, r, c, text)
+      }
+      move(sheet, `B${from}`, other, `B${to}`)
+      for (const on of [sheet, other]) {
+        const now = balances.map(([address]) => [address, inputAt(on, address)])
+        assert.deepEqual(now, balances, `B${from} to ${on.name} B${to}`)
+      }
+    }
+  }
+})
+
 test('all records of a month that go to the sheet of another one count there alone; a calculation that goes alone is followed', () => {
   const rows = [2, 3, 4]
   const month = { A1: 'Day', B1: 'In', C1: 'Balance', B9: '=SUM(B2:B8)', C9: '=C4', E1: '=SUM(B2:B4)' }

@@ -11,7 +11,7 @@ import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
-import type { BlockMove } from '../../workbook/movement.ts'
+import { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
@@ -206,6 +206,19 @@ const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
       on === sheet && holdsCell({ ...table, r1: cells.r1, r2: cells.r2 }, r, c) && hasSref(f!),
   )
 
+/**
+ * For entries that go to another record on the sheet of another month: tells of a formula whether it is there, too, and
+ * would stay if they went from one of its records to the other.
+ */
+function staysInList({ sheet, to, block, target }: BlockMove): (cell: Cell) => boolean {
+  const within = readersThatStay(new BlockMove(to, block, to, { r: target.r1, c: target.c1 }))
+  const staying = new Map(within.map(({ cell, tree }) => [`${cell.sheet.uid} ${cell.r} ${cell.c}`, tree]))
+  return ({ sheet: on, r, c, f }) => {
+    const tree = on === sheet ? staying.get(`${to.uid} ${r} ${c}`) : undefined
+    return tree !== undefined && isSameDown(f!, tree, 0)
+  }
+}
+
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
 export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
@@ -220,6 +233,7 @@ export function readersThatStay(movement: BlockMove): Reader[] {
 
   const isEntry = areTyped(sheet, block)
   const isReadThere = sheet !== to && (isEntry || areRecords(sheet, block)) ? readersThere(movement) : () => false
+  const staysThere = sheet !== to && isEntry && (dr !== 0 || dc !== 0) ? staysInList(movement) : () => false
   const isIn = (table: Table): boolean => [block, target].every(area => contains(recordsOf(table), area))
   const table = sheet === to ? sheet.tables.find(isIn) : undefined
   const list = isEntry ? (table ?? currentRegion(to, target.r1, target.c1)) : null
@@ -240,7 +254,7 @@ export function readersThatStay(movement: BlockMove): Reader[] {
       if (isRow) for (const one of records) known.add(one)
       continue
     }
-    if (isReadThere(cell, moved)) {
+    if (isReadThere(cell, moved) || staysThere(cell)) {
       always.push({ cell, tree })
       continue
     }
