@@ -130,27 +130,39 @@ function markMinutes(tokens: Token[]): void {
 const isSpace = (t: Token): boolean => t.k === 'lit' && t.v.trim() === ''
 const isDigit = (t: Token | undefined): boolean => t?.k === 'ph' || (t?.k === 'lit' && /^[1-9]$/.test(t.v))
 
+/** What a unit has that no row of digits, such as a phone number, has between its groups. */
+const UNIT_SIGN = /[\p{L}\p{Sc}°%]/u
+
 /**
- * Letters behind the places for digits are a unit, as in 0.0 mm or 0 m/s, and no date: they print themselves. `starts`
- * says where each token begins in the text.
+ * Letters behind the places for digits are a unit, as in 0.0 mm or 0 m/s, and no date: they print themselves. So does
+ * a number behind them, as in 0.0 L/100 km. `starts` says where each token begins in the text.
  */
 function keepUnits(tokens: Token[], text: string, starts: readonly number[]): void {
   const first = tokens.findIndex(t => t.k === 'ph' || t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
   if (tokens[first]?.k !== 'ph') return
+  /** Whether a sign of a unit stands behind the last place for a digit, and whether a number of the unit goes on. */
+  let isUnit = false
+  let isNumber = false
   for (const [i, token] of tokens.entries()) {
     const isFraction = (): boolean =>
       tokens.findLast((t, at) => at < i && !isSpace(t))?.k === 'ph' &&
       isDigit(tokens.find((t, at) => at > i && !isSpace(t)))
-    if (token.k === 'date' || token.k === 'ampm' || (token.k === 'slash' && !isFraction())) {
-      tokens[i] = { k: 'lit', v: text.slice(starts[i], starts[i + 1]) }
-    }
+    const isWord = token.k === 'date' || token.k === 'ampm' || (token.k === 'slash' && !isFraction())
+    const isOfNumber = isNumber && (token.k === 'dot' || token.k === 'comma' || (token.k === 'ph' && token.v === '0'))
+    const isEnd = isUnit && token.k === 'dot' && tokens[i + 1]?.k !== 'ph'
+    if (isWord || isOfNumber || isEnd) tokens[i] = { k: 'lit', v: text.slice(starts[i], starts[i + 1]) }
+    const { k } = tokens[i]!
+    const shown = literal(tokens[i]!)
+    isNumber = isUnit && (isNumber ? /^[\d.,]$/ : /^[1-9]$/).test(shown)
+    isUnit = i > first && k !== 'ph' && k !== 'exp' && (isUnit || UNIT_SIGN.test(shown))
   }
 }
 
-export function tokenizeSection(text: string): SectionCode {
-  const section: SectionCode = { tokens: [], color: null, cond: null, language: null }
-  const { tokens } = section
+/** A section, and where each of its tokens begins in the text. */
+function readSection(text: string): SectionCode & { starts: readonly number[] } {
   const starts: number[] = []
+  const section = { tokens: [] as Token[], color: null, cond: null, language: null, starts }
+  const { tokens } = section
   let i = 0
   /** The text up to a closing character, or to the end; steps behind it. */
   const upTo = (close: string) => {
@@ -180,16 +192,29 @@ export function tokenizeSection(text: string): SectionCode {
   markMinutes(tokens)
   return section
 }
+export const tokenizeSection: (text: string) => SectionCode = readSection
 
-/** Whatever in a code isn't plain text: quoted and escaped text, brackets, and the words that mean something. */
-const MEANT = /"[^"]*"?|\[[^\]]*\]?|[\\_*](?:.|$)|general|e[+-]|\p{L}[\p{L}\p{M}\p{No}°/.0-9]*/giu
+/** Puts the units of a section in quotes. */
+function quoteUnits(text: string): string {
+  const { tokens, starts } = readSection(text)
+  if (!tokens.some(t => t.k === 'ph') || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return text
+  let quoted = text.slice(0, starts[0])
+  let unit = ''
+  const endUnit = (): void => {
+    quoted += /[\p{L}0]/u.test(unit) ? `"${unit}"` : unit
+    unit = ''
+  }
+  for (const [i, token] of tokens.entries()) {
+    const written = text.slice(starts[i], starts[i + 1])
+    if (token.k === 'lit' && token.v === written && !isSpace(token)) unit += written
+    else {
+      endUnit()
+      quoted += written
+    }
+  }
+  endUnit()
+  return quoted
+}
 
 /** A code with its units in quotes, as other programs want them: 0.0 "mm" for 0.0 mm. */
-export const withQuotedUnits = (code: string): string =>
-  splitSections(code)
-    .map(section => {
-      const { tokens } = tokenizeSection(section)
-      if (!tokens.some(t => t.k === 'ph') || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return section
-      return section.replace(MEANT, part => (/^(?:["[\\_*]|general$|e[+-]$)/i.test(part) ? part : `"${part}"`))
-    })
-    .join(';')
+export const withQuotedUnits = (code: string): string => splitSections(code).map(quoteUnits).join(';')

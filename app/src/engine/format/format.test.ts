@@ -83,7 +83,11 @@ test('letters behind digits are a unit', () => {
     ['#,##0.0 W/m²', '12,345.7 W/m²', '#,##0.0 "W/m²"'],
     ['0 Days', '12346 Days', '0 "Days"'],
     ['0 dB;-0 dB', '12346 dB', '0 "dB";-0 "dB"'],
-    ['0 1/min', '12346 1/min', '0 1/"min"'],
+    ['0 1/min', '12346 1/min', '0 "1/min"'],
+    ['0.0 L/100 km', '12345.7 L/100 km', '0.0 "L/100" "km"'],
+    ['0.00 €/1,000 kg', '12345.68 €/1,000 kg', '0.00 "€/1,000" "kg"'],
+    ['0 p.a.', '12346 p.a.', '0 "p.a."'],
+    ['0 km 000', '12 km 346', '0 "km" 000'],
     ['0.0 "mm"', '12345.7 mm', '0.0 "mm"'],
     ['$#,##0_)', '$12,346 ', '$#,##0_)'],
     ['# ??/100 mm', '12345 68/100 mm', '# ??/100 "mm"'],
@@ -98,6 +102,7 @@ test('letters behind digits are a unit', () => {
   }
   assert.equal(formatCategory('0 m/s'), 'Custom')
   assert.equal(adjustDecimals('0 m/s', 1, null), '0.0 m/s')
+  assert.equal(adjustDecimals('0.0 L/100 km', 1, null), '0.00 L/100 km')
 })
 
 test('powers of ten', () => {
