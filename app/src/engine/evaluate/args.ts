@@ -104,7 +104,7 @@ const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.valu
 const MOST_ELEMENTS = 25_000_000
 
 /**
- * An operation on two or three long columns, or on some and single values, as a loop over plain lists; null for others.
+ * An operation on up to three long columns, or on some and single values, as a loop over plain lists; null for others.
  * `at` gives what stands below the shortest one.
  */
 function alongColumns(
@@ -113,7 +113,7 @@ function alongColumns(
   fn: (...values: Value[]) => Value,
   at: (r: number, c: number) => Value,
 ): Matrix | null {
-  if (values.length !== 2 && values.length !== 3) return null
+  if (values.length > 3) return null
   if (values.some(v => v instanceof Matrix && !v.column)) return null
   const [a, b, c] = values
   const [left, right, third] = values.map(v => (v instanceof Matrix ? v.column : null))
@@ -123,7 +123,8 @@ function alongColumns(
     for (let r = 0; r < all; r++) {
       results.push(element(fn(left ? left[r] : a, right ? right[r] : b, third ? third[r] : c)))
     }
-  } else if (left && right) for (let r = 0; r < all; r++) results.push(element(fn(left[r], right[r])))
+  } else if (values.length === 1) for (let r = 0; r < all; r++) results.push(element(fn(left![r])))
+  else if (left && right) for (let r = 0; r < all; r++) results.push(element(fn(left[r], right[r])))
   else if (left) for (let r = 0; r < all; r++) results.push(element(fn(left[r], b)))
   else if (right) for (let r = 0; r < all; r++) results.push(element(fn(a, right[r])))
   for (let r = all; r < rows; r++) results.push(at(r, 0))

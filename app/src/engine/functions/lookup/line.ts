@@ -70,7 +70,8 @@ const taken = remembering<Matrix, Map<number, readonly CellValue[]>>(() => new M
 function matrixColumn(m: Matrix, c: number): Line {
   if (m.rows < SHARED_CELLS) return whole(m.data.map(row => cellValue(row[c])))
   const columns = taken(m)
-  const values = columns.get(c) ?? m.data.map(row => cellValue(row[c]))
+  const values =
+    columns.get(c) ?? (m.column && c === 0 ? m.column.map(cellValue) : m.data.map(row => cellValue(row[c])))
   columns.set(c, values)
   return whole(values, true)
 }

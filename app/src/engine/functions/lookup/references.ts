@@ -21,7 +21,7 @@ function partAt(table: RangeRef | Matrix, row: number, col: number): Value {
   }
   if (row > 0 && col > 0) return bget(table, row - 1, col - 1)
   if (row > 0) return Matrix.fill(1, table.cols, (_, c) => bget(table, row - 1, c))
-  return col > 0 ? new Matrix(table.data.map(line => [line[col - 1]])) : table
+  return col > 0 && table.cols > 1 ? new Matrix(table.data.map(line => [line[col - 1]])) : table
 }
 
 def(

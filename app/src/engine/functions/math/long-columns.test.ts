@@ -95,3 +95,36 @@ test('operators go along long columns as they do along short ones', () => {
   wb.setValue(sheet, 599, 0, 1)
   assert.equal(sheet.getValue(599, 7), 2)
 })
+
+test('what functions give for a long column is shared by the formulas that ask for the same, until a cell changes', () => {
+  const { wb, sheet, columns } = table()
+  const [amounts] = columns
+  const total = (term: (n: number, r: number) => number): number => amounts.reduce((sum, n, r) => sum + term(n, r), 0)
+  const formulas: [string, () => CellValue][] = [
+    ['=SUMPRODUCT(ROUND(A1:A600,0))', () => total(n => Math.round(n))],
+    ['=SUMPRODUCT(ROUND(A1:A600,F1))', () => total(n => Math.round(n))],
+    ['=SUMPRODUCT(ROUND(A1:A600,-1))', () => total(n => Math.round(n / 10) * 10)],
+    ['=SUMPRODUCT(INT(A1:A600))', () => total(Math.floor)],
+    ['=SUMPRODUCT(INT(A:A)*(B:B="group 1"))', () => total((n, r) => (r % 5 === 1 ? Math.floor(n) : 0))],
+    ['=ROWS(INT(A1:A700))', () => 700],
+    ['=ROWS(INT(A1:A600))', () => 600],
+    ['=SUMPRODUCT(--(LEFT(B1:B600,1)="G"))', () => 600],
+    ['=SUMPRODUCT(--(LEFT(B1:B600)="G"))', () => 600],
+    ['=SUMPRODUCT(--(LEFT(B1:B600,2)="G"))', () => 0],
+    ['=COUNT(FIND("G",B1:B600))', () => 300],
+    ['=COUNT(FIND(B1:B600,"G"))', () => 0],
+    ['=MATCH(1,INDEX((INT(A1:A600)=3)*(B1:B600="group 2"),0),0)', () => firstOf3() + 1],
+    ['=SUMSQ(A:A)', () => total(n => n * n)],
+    ['=PRODUCT(A1:A600,0)', () => 0],
+    ['=PRODUCT(H1:H600)', () => 0],
+  ]
+  const firstOf3 = (): number => amounts.findIndex((n, r) => Math.floor(n) === 3 && r % 5 === 2)
+  for (const [i, [formula]] of formulas.entries()) wb.setInput(sheet, i, 6, formula)
+  const check = (): void => {
+    for (const [i, [formula, expected]] of formulas.entries()) assert.equal(sheet.getValue(i, 6), expected(), formula)
+  }
+  check()
+  amounts[2] = 3.75
+  wb.setValue(sheet, 2, 0, 3.75)
+  check()
+})

@@ -15,7 +15,6 @@ import {
   def,
   finite,
   joinedTotal,
-  nums,
   PartialRef,
   sizeOf,
   stretchSum,
@@ -25,13 +24,6 @@ import type { Value, WorksheetFunction } from '../../types.ts'
 import { cellsDown, type Line } from '../lookup/line.ts'
 import { eachPair } from '../stats/pairs.ts'
 import { addSized, amountOf, include, joinedSized, NOTHING, plusNumber, type SizedSum } from '../stats/sums.ts'
-
-const ofList =
-  (f: (list: readonly number[]) => number): WorksheetFunction =>
-  args => {
-    const list = nums(args)
-    return isErr(list) ? list : finite(f(list))
-  }
 
 const sum = accumulating(
   0,
@@ -71,14 +63,24 @@ def('SUM', given => {
   const sized = mayMeanAnother(plain) ? sizedSum(args) : ERR.NA
   return finite(isErr(sized) ? plain : amountOf(sized, plain))
 })
-def(
-  'PRODUCT',
-  ofList(list => (list.length === 0 ? 0 : list.reduce((total, n) => total * n, 1))),
-)
-def(
-  'SUMSQ',
-  ofList(list => list.reduce((total, n) => total + n * n, 0)),
-)
+/** Null without any number, which makes a product 0. */
+const product = accumulating<number | null>(null, (total, list, from, to) => {
+  for (let i = from; i < to; i++) total = (total ?? 1) * list[i]!
+  return total
+})
+def('PRODUCT', args => {
+  const total = product(args)
+  return isErr(total) ? total : finite(total ?? 0)
+})
+
+const sumOfSquares = accumulating(0, (total, list, from, to) => {
+  for (let i = from; i < to; i++) total += list[i]! ** 2
+  return total
+})
+def('SUMSQ', args => {
+  const total = sumOfSquares(args)
+  return isErr(total) ? total : finite(total)
+})
 
 /** A product keeps its own digits until larger ones are taken away from it. */
 const resultOf = (total: SizedSum): number =>
