@@ -90,6 +90,16 @@ function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boole
   return own.every((part, i) => (i < last ? part === before[i] : Number(part) === Number(before[i]) + 1))
 }
 
+/** Has hours that were typed below times with seconds show theirs, too: 43:20 would look like minutes there. */
+export function showSeconds(sheet: Sheet, r: number, c: number): void {
+  const { numFmt } = sheet.getStyle(r, c)
+  const above = r > 0 && sheet.getStyle(r - 1, c).numFmt
+  const isBelowSeconds = above === 'h:mm:ss' || above === '[h]:mm:ss'
+  if (isBelowSeconds && (numFmt === 'h:mm' || numFmt === '[h]:mm')) {
+    sheet.wb.setStyle(sheet, r, c, { numFmt: `${numFmt}:ss` })
+  }
+}
+
 /** Whether an entry typed into a cell stays a text because of what stands there and around it. */
 export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string): boolean {
   const text = entry.trim()

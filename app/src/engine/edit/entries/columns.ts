@@ -91,6 +91,55 @@ class Months {
   }
 }
 
+/** 42:15 or 9:58.3 */
+const SHORT_TIME = /^([0-5]?\d):[0-5]\d(\.\d+)?$/
+/** 1:02:30 */
+const LONG_TIME = /^(\d\d?):[0-5]\d:[0-5]\d(?:\.\d+)?$/
+/** Longer texts are no times. */
+const LONGEST_TIME = 15
+/** Someone who works for longer than this each day also adds up hours such as 38:30. */
+const SHORT_WORK = 4
+
+/**
+ * Whether the times of a column are minutes and seconds below an hour, as sports watches write them: 42:15, 1:02:30,
+ * 24:10. Times of the day and hours of work are not.
+ */
+class RaceTimes {
+  #short = 0
+  /** None of the short ones could be a time of the day. */
+  #isOfDay = true
+  #leastHours = Infinity
+  #endsShort = false
+  #hasOthers = false
+
+  add(text: string): void {
+    if (text.length > LONGEST_TIME || !text.includes(':')) return
+    const time = text.trim()
+    const [, minutes, decimals] = SHORT_TIME.exec(time) ?? []
+    const hours = LONG_TIME.exec(time)?.[1]
+    if (minutes !== undefined) {
+      this.#short++
+      if (Number(minutes) >= 24 || decimals) this.#isOfDay = false
+    } else if (hours !== undefined) this.#leastHours = Math.min(this.#leastHours, Number(hours))
+    else if (/^\d/.test(time)) this.#hasOthers = true
+    else return
+    this.#endsShort = minutes !== undefined
+  }
+  get areSure(): boolean {
+    if (this.#short === 0 || this.#isOfDay || this.#hasOthers) return false
+    // Where 0:42:15 is written so, 38:30 are hours. A single one at the end adds up those above it.
+    const isTotal = this.#short === 1 && this.#endsShort
+    return this.#leastHours > 0 && this.#leastHours < SHORT_WORK && !isTotal
+  }
+  /** How a short time is typed to become what it means; null for any other text. Hours beside 1:02:30 show seconds. */
+  typed(text: string): string | null {
+    if (this.#leastHours === Infinity || this.#short === 0) return null
+    const time = text.trim()
+    if (!/^\d{1,2}:\d\d(?:\.\d+)?$/.test(time)) return null
+    return this.areSure ? `0:${time.padStart(5, '0')}` : `${time}:00`
+  }
+}
+
 /** The kind of a short number in plain digits, which most numbers are; null for all other texts. */
 function plainKind(text: string): Kind | null {
   const { length } = text
@@ -202,6 +251,7 @@ class Column {
   behind = 0
   days = 0
   readonly months = new Months()
+  readonly times = new RaceTimes()
   codes = 0
   /** Numbers of digits that its codes have. */
   readonly lengths = new Set<number>()
@@ -245,6 +295,7 @@ export class ListedColumns {
     if (text === '') return
     const column = (this.#columns[c] ??= new Column())
     column.texts++
+    column.times.add(text)
     const kind = kindOf(text)
     column.above.add(kind, text)
     column.isDoubtful ||= !SURE.has(kind)
@@ -323,6 +374,8 @@ export class ListedColumns {
   /** How a text of a column is typed to become what it means; null for one that stays a text, however it reads. */
   typed(c: number, text: string): string | null {
     const column = this.#columns[c]
+    const time = column?.times.typed(text) ?? null
+    if (time !== null) return time
     if (!column?.isDoubtful) return text
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.

@@ -44,7 +44,7 @@ export function storeListed(sheet: Sheet, r: number, c: number, text: string, ty
   // No number after all, such as an amount in a currency that cells don't know.
   if (typeof cell.value === 'string') return wb.setValue(sheet, r, c, text, AS_READ)
   // The fraction 3/4 was typed as 0 3/4.
-  if (entry.endsWith(text)) cell.input = text
+  if (text.includes('/') && entry.endsWith(text)) cell.input = text
   return cell
 }
 

@@ -4,7 +4,7 @@
 import { addr, KEY, parseInput } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
-import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
+import { isTextBeside, showSeconds } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
@@ -146,6 +146,7 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
       if (options.numFmt && numFmt === 'General') wb.setStyle(sheet, r, c, { numFmt: options.numFmt })
       // Behind an apostrophe the "=" of a picked text is a sign like any other.
       wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
+      if (numFmt === 'General' && !isFormulaText(text)) showSeconds(sheet, r, c)
     }
     keepWords(sheet, r, c, words)
     const link = app.autoCorrectOptions().links === false ? null : linkFor(text)

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
 import { COMMAS } from '../../../engine/core/text-signs.ts'
 import { typeText } from '../../../engine/files/text/read.ts'
+import { formatValue } from '../../../engine/format/index.ts'
 import { howToCompute, howToType, pointedAmount } from '../../../engine/review/hints/typed.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -274,4 +275,20 @@ test('who types a number in the way of another country learns how it is read her
   for (const formula of ['=SUM(Jan:Dec!D3)', "=SUM('Jan:Dec 26'!D3:D9)"])
     assert.equal(howToCompute(formula)?.kind, 'sheets')
   for (const formula of ['=SUM(Jan!D3:D9)', '=foo', 'Jan:Dec!D3']) assert.equal(howToCompute(formula), null)
+})
+
+test('hours that are typed below times with seconds look like hours', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  typeText(app.wb, sheet, '42:15\n1:02:30\n9:58', COMMAS)
+  for (const [r, text] of [
+    [3, '43:20'],
+    [4, '8:05'],
+  ] as const) {
+    app.commitEdit({ uid: sheet.uid, r, c: 0 }, text)
+  }
+  assert.deepEqual(
+    [0, 1, 2, 3, 4].map(r => formatValue(sheet.getValue(r, 0), sheet.getStyle(r, 0).numFmt).text),
+    ['0:42:15', '1:02:30', '0:09:58', '43:20:00', '8:05:00'],
+  )
 })
