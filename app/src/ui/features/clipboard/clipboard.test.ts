@@ -1009,13 +1009,17 @@ test('a table of a web page keeps its rows and columns', async () => {
     [list, 'Nut 1.5 /Axe 2 /4 kg 3 /  '],
     [
       `<table><tr><td>Order</td><td>12</td></tr><tr><td colspan=2>${list}</td></tr></table>`,
-      'Order 12  /Nut 1.5 /Axe 2 /4 kg 3 ',
+      'Order 12 /Nut 1.5 /Axe 2 /4 kg 3 ',
+    ],
+    [
+      `<table><tr><td>${list}</td></tr><tr><td>Ann<br>Rome</td><td>Bo</td></tr><tr><td>Total</td><td>6.5</td></tr></table>`,
+      'Nut 1.5 /Axe 2 /4 kg 3 /Ann  /Rome Bo  /Total 6.5 ',
     ],
   ] as const) {
     clipboard.html = html
     app.setSelection(rect('H1'))
     await app.paste()
-    assert.equal(inputs(app, 'H1:J4'), expected)
+    assert.equal(inputs(app, `H1:J${expected.split('/').length}`), expected)
     app.doUndo()
   }
   // Without a table, the text says all.
@@ -1179,10 +1183,12 @@ test('what is pasted from a page brings its links, and none stays behind under a
 
   const row = (name: string, href: string): string =>
     `<tr><td>${name}</td><td><a class=m href=${href}><b>Map</b></a></td></tr>`
-  const html = `<table>${row('A', '"https://m.example/?q=1&amp;z=2"')}${row('B', "'javascript:alert(1)'")}</table>`
+  const html = `<table>${row('A', '"https://m.example/?q=1&amp;z=2"')}${row('B', "'javascript:alert(1)'")}</table>
+    <p>Found: 2</p><p><a href="https://m.example/all">All maps</a></p>`
   Object.assign(clipboard, { text: 'A\tMap\nB\tMap', html })
   await app.paste()
   assert.deepEqual([linkAt(0, 0), linkAt(0, 1), linkAt(1, 1)], [undefined, 'https://m.example/?q=1&z=2', undefined])
+  assert.deepEqual([inputs(app, 'A3'), linkAt(2, 0), linkAt(3, 0)], ['Found: 2', undefined, 'https://m.example/all'])
   assert.equal(app.sheet.getValue(0, 1), 'Map')
 })
 

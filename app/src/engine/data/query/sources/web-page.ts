@@ -94,10 +94,12 @@ function shownText(html: string): string {
 
 // ---- cells ----
 
-interface Cell {
+interface Told {
   text: string
   /** Its part of the page. */
   source: string
+}
+interface Cell extends Told {
   holdsTable: boolean
   colspan: number
   rowspan: number
@@ -127,7 +129,7 @@ function spanOf(tag: string, name: string): number {
   return Math.min(Math.max(Number(digits ?? 1), 1), LARGEST_SPAN)
 }
 
-type Telling = (cell: Cell) => string
+type Telling = (cell: Told) => string
 const textOf: Telling = ({ text }) => text
 
 /**
@@ -240,38 +242,57 @@ function isList({ holdsOthers, holdsLists, rows }: OpenTable): boolean {
   return !holdsLists && rows.filter(isRecord).length > 1
 }
 
+const ROW_ENDS = /<\/?tr\b[^<>]*>/i
+const CELL_ENDS = /<\/t[dh]\s*>/i
+const LINE_ENDS = /<br\s*\/?>|<\/(?:p|div|li|h[1-6])\s*>/i
+
 /**
- * The rows of something that was copied from a page, with a line of text in each that stood between tables. A cell over
- * several rows or columns gives its text once. Null without a table: the plain text says as much then.
+ * What stands between the tables of a page: each line of text, and the rows of tables that lay the page out. Only where
+ * their cells have one line each do they keep apart: "Total" and its amount, but not an article beside its pictures.
+ */
+function rowsBetween(html: string): Told[][] {
+  const told = (source: string): Told => ({ text: shownText(source), source })
+  const filled = ({ text }: Told): boolean => text !== ''
+  return html.split(ROW_ENDS).flatMap(piece => {
+    const cells = piece.split(CELL_ENDS).map(told).filter(filled)
+    if (cells.length > 1 && cells.every(({ text }) => !text.includes('\n'))) return [cells]
+    return piece
+      .split(LINE_ENDS)
+      .map(told)
+      .filter(filled)
+      .map(line => [line])
+  })
+}
+
+/**
+ * The rows of something that was copied from a page, with what stood between its tables. A cell over several rows or
+ * columns gives its text once. Null without a table: the plain text says as much then.
  */
 export function copiedRows(page: string, tell: Telling = textOf): string[][] | null {
   const html = visible(page)
   const tables = [...tablesIn(html)].filter(isList).toSorted((a, b) => a.start - b.start)
   if (tables.length === 0) return null
-  const linesOf = (text: string): string[][] =>
-    shownText(text)
-      .split('\n')
-      .flatMap(line => (line === '' ? [] : [[line]]))
+  const between = (from: number, to?: number): string[][] => rowsBetween(html.slice(from, to)).map(row => row.map(tell))
   let at = 0
   let cells = 0
   const rows: string[][] = []
   for (const { start, end, rows: found } of tables) {
     // It stands in a cell of the one before.
     if (start < at) continue
-    rows.push(...linesOf(html.slice(at, start)))
+    for (const row of between(at, start)) rows.push(row)
     const grid = gridOf(found, MOST_CELLS - cells, 'once', tell)
     cells += grid.length * (grid[0]?.length ?? 0)
     for (const row of grid) rows.push(row)
     at = end
   }
-  return [...rows, ...linesOf(html.slice(at))]
+  return [...rows, ...between(at)]
 }
 
 const ANCHOR = /<a\s[^<>]*>/gi
 const ADDRESS = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/i
 
 /** Where the first link in a cell leads on the web; empty without one. */
-function linkIn({ source }: Cell): string {
+function linkIn({ source }: Told): string {
   for (const [anchor] of source.matchAll(ANCHOR)) {
     const [, quoted, single, plain] = ADDRESS.exec(anchor) ?? []
     const address = unEnt(quoted ?? single ?? plain ?? '').trim()
