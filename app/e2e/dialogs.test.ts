@@ -53,11 +53,13 @@ const cases: DialogCases = {
 test('a dialog changes what its fields say, as one step to undo', async () => tryAll(await openPage(), cases))
 
 test('a dialog beside the cells steps off what it finds', async () => {
-  for (const [width, height] of [
-    [1024, 500],
-    [640, 690],
+  for (const [width, height, hasLessons] of [
+    [1024, 500, false],
+    [640, 690, false],
+    [860, 690, true],
   ] as const) {
     const page = await openPage({ width, height })
+    if (hasLessons) await page.evaluate(() => app.ribbon.exec('training'))
     await page.evaluate(() => {
       for (const [r, c] of [
         [3, 7],
@@ -78,6 +80,8 @@ test('a dialog beside the cells steps off what it finds', async () => {
         return [r, found !== app.grid.canvas]
       })
       assert.deepEqual([row, isCovered], [[3, 8, 9, 60][i], false], `${width} pixels`)
+      // Its buttons stay in reach beside the lessons.
+      await page.getByRole('button', { name: 'Close', exact: true }).last().click({ trial: true })
     }
   }
 })

@@ -10,7 +10,7 @@ import { closeBox } from './buttons.ts'
 import { isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
-import { $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
+import { $, $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
 export * from './fields.ts'
@@ -112,25 +112,33 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
 /** Pixels between a dialog and what it makes room for. */
 const ASIDE = 8
 
+/** Where the room for dialogs ends on the right: the lessons beside them stay on top. */
+const endOfRoom = (): number => $('.besideSurface')?.getBoundingClientRect().left || innerWidth
+
 /**
  * Moves a dialog box the least way off a place on the page, or to where it covers the least of it; whether it is free.
  */
 function moveOff(box: HTMLElement, place: DOMRect): boolean {
   const { left, top, right, bottom, width, height } = box.getBoundingClientRect()
   if (left >= place.right || right <= place.left || top >= place.bottom || bottom <= place.top) return true
-  const spots = [
+  const end = endOfRoom()
+  const ways = [
     { x: left, y: place.top - ASIDE - height },
     { x: left, y: place.bottom + ASIDE },
     { x: place.left - ASIDE - width, y: top },
     { x: place.right + ASIDE, y: top },
-  ].map(({ x, y }) => {
-    const spot = { x: clamp(x, 0, innerWidth - width), y: clamp(y, 0, innerHeight - height) }
-    const across = Math.min(spot.x + width, place.right) - Math.max(spot.x, place.left)
-    const down = Math.min(spot.y + height, place.bottom) - Math.max(spot.y, place.top)
-    const covered = Math.max(0, across) * Math.max(0, down)
-    return { ...spot, covered, way: Math.hypot(spot.x - left, spot.y - top) }
-  })
-  const [best] = spots.sort((a, b) => a.covered - b.covered || a.way - b.way)
+  ]
+  const spots = [end, innerWidth].flatMap(limit =>
+    ways.map(({ x, y }) => {
+      const spot = { x: clamp(x, 0, Math.max(0, limit - width)), y: clamp(y, 0, innerHeight - height) }
+      const across = Math.min(spot.x + width, place.right) - Math.max(spot.x, place.left)
+      const down = Math.min(spot.y + height, place.bottom) - Math.max(spot.y, place.top)
+      const covered = Math.max(0, across) * Math.max(0, down)
+      const hidden = Math.max(0, spot.x + width - end)
+      return { ...spot, covered, hidden, way: Math.hypot(spot.x - left, spot.y - top) }
+    }),
+  )
+  const [best] = spots.sort((a, b) => a.covered - b.covered || a.hidden - b.hidden || a.way - b.way)
   placeBox(box, best!.x, best!.y)
   return best!.covered === 0
 }
