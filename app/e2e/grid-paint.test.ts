@@ -83,6 +83,27 @@ test('a fill covers the gridlines of its cell and leaves those of the cells arou
   assert.deepEqual(dark, ['#1e2026', '#30333b'])
 })
 
+test('in Page Layout a text goes on over the next page where it stopped', async () => {
+  const { starts, gap } = await page.evaluate(() => {
+    const { wb, sheet, grid } = app
+    const text = 'The tenth column is the last one of a page, and this goes on behind it'
+    wb.setInput(sheet, 0, 9, text)
+    app.setViewMode('pagelayout')
+    grid.render()
+    const [last, next] = [grid.rectOf(0, 9, 0, 9), grid.rectOf(0, 10, 0, 10)]
+    const { painter } = grid
+    const { fillText } = painter.ctx
+    const starts: number[] = []
+    painter.ctx.fillText = (shown, x) => void (shown === text && starts.push(x))
+    grid.render()
+    painter.ctx.fillText = fillText
+    app.setViewMode('normal')
+    return { starts, gap: next.x - last.x - last.w }
+  })
+  assert.equal(starts.length, 2)
+  assert.ok(gap > 100 && Math.abs(starts[1]! - starts[0]! - gap) < 1, `${starts} ${gap}`)
+})
+
 test('text takes the gridlines of the blank cells it runs over, up to the next value', async () => {
   const long = 'Text that is far too long for one cell and needs three of them'
   const lines: [number, number][] = [

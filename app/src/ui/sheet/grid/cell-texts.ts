@@ -55,7 +55,7 @@ interface Running {
 /** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
 function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 | -1): LayoutCol[] {
   const edge = step < 0 ? cols[0]! : cols.at(-1)!
-  if (!layout || layout.pl) return []
+  if (!layout) return []
   // A title in a frozen column runs on behind the line, as it did before the column was frozen.
   const end = step < 0 ? -1 : Math.min(MAX_COLS, sheet.usedBounds().c2 + 1)
   const beside: LayoutCol[] = []
@@ -107,6 +107,16 @@ function partTexts(painter: Painter, before: ColoredText, behind: ColoredText): 
   const last = first === second ? (start + end - gap) / 2 : first ? end : start - gap
   before.laid = { ...before.laid, clip: { ...a, w: last - a.x } }
   behind.laid = { ...behind.laid, clip: { ...b, x: last + gap, w: b.x + b.w - last - gap } }
+}
+
+/** A text moved to the right, of which only what stands between two edges shows. */
+function movedText({ laid, color }: ColoredText, dx: number, left: number, right: number, box: Box): ColoredText {
+  const { lines, bars, clip } = laid
+  const { x, y, w, h } = clip ?? { ...box, x: left - dx, w: right - left }
+  const start = Math.max(left, x + dx)
+  const moved = <T extends { readonly x: number }>(part: T): T => ({ ...part, x: part.x + dx })
+  const shown = { x: start, y, w: Math.min(right, x + dx + w) - start, h }
+  return { laid: { ...laid, lines: lines.map(moved), bars: bars.map(moved), clip: shown }, color }
 }
 
 export class CellTexts {
@@ -170,13 +180,13 @@ export class CellTexts {
 
   /** Lays all texts out before drawing one: what clears the way for a text must not wipe out another. */
   draw(): void {
-    const texts: ColoredText[] = []
+    const texts: Running[] = []
     const toRight: Running[] = []
     const toLeft: Running[] = []
     for (const entry of this.entries) {
       const text = this.lay(entry)
       if (!text) continue
-      texts.push(text)
+      texts.push({ entry, text })
       const { left, right } = text.laid.over
       for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
       if (right > 0) toRight.push({ entry, text })
@@ -190,7 +200,25 @@ export class CellTexts {
       }
       if (nearest) partTexts(this.grid.painter, nearest.text, text)
     }
-    paintTexts(this.grid.painter, this.pane, texts)
+    const isInPages = Boolean(this.grid.layout?.pl)
+    const shown = texts.flatMap(one => (isInPages ? this.onPages(one) : one.text))
+    paintTexts(this.grid.painter, this.pane, shown)
+  }
+
+  /** A text that runs on over the next page goes on there where it stopped, as it does on paper. */
+  private onPages({ entry: { at, box }, text }: Running): ColoredText[] {
+    const { left, right } = text.laid.over
+    if (left + right === 0) return [text]
+    const cells = this.cols.slice(at - left, at + right + 1)
+    /** Where cells begin that follow each other without a gap. */
+    const starts = cells.flatMap(({ x }, i) => (i > 0 && x - cells[i - 1]!.x - cells[i - 1]!.w < 1 ? [] : [i]))
+    if (starts.length === 1) return [text]
+    const widthTo = (n: number): number => cells.slice(0, n).reduce((sum, { w }) => sum + w, 0)
+    return starts.map((start, i) => {
+      const [first, last] = [cells[start]!, cells[(starts[i + 1] ?? cells.length) - 1]!]
+      const dx = first.x - widthTo(start) - (box.x - widthTo(left))
+      return movedText(text, dx, first.x, last.x + last.w, box)
+    })
   }
 
   /** Whether text of the cells beside it may run over a cell. */
