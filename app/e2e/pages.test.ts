@@ -100,6 +100,10 @@ test('a web page shows whole numbers, and charts below their rows, with whatever
     app.setSelection({ r1: 0, c1: 1, r2: 7, c2: 1 })
     app.insertChart('column')
     sheet.charts[0]!.anchor = { r: 9, c: 0, dx: 5, dy: 5 }
+    // It begins in a later cell and lies behind the chart.
+    const panel = { id: '', kind: 'shape', shape: 'rect', anchor: { r: 12, c: 1, dx: 0, dy: 0 }, w: 60, h: 40 } as const
+    app.addObject({ ...panel, name: 'Panel' })
+    sheet.objects[0]!.z = -1
     for (let r = 0; r < 8; r++) sheet.rowHeights.set(r, 20)
     return app.printer.htmlForSheet(sheet, { page: false })
   })
@@ -121,12 +125,19 @@ test('a web page shows whole numbers, and charts below their rows, with whatever
       areWhole: numbers.every(cell => isWhole(cell) && right(cell) <= 0),
       isCut: !isWhole(rows[0]!.cells[3]!),
       chart: document.querySelector('img')!.getBoundingClientRect().top,
+      above: (() => {
+        const panel = document.querySelector('img[alt=Panel]')!
+        panel.scrollIntoView()
+        const { x, y, width, height } = panel.getBoundingClientRect()
+        return document.elementFromPoint(x + width / 2, y + height / 2)?.getAttribute('alt')
+      })(),
       end: rows[7]!.getBoundingClientRect().bottom,
     }
   })
   await viewer.close()
   assert.ok(look.areWhole && look.isCut, JSON.stringify(look))
   assert.ok(look.chart > look.end, JSON.stringify(look))
+  assert.equal(look.above, 'Chart 1')
 })
 
 test('data bars are as long on paper as on the screen', async () => {

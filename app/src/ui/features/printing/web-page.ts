@@ -71,7 +71,7 @@ class WebTable {
 
   private placeDrawings(): void {
     const { app, sheet, area } = this
-    for (const drawing of inOrder(sheet)) {
+    for (const [i, drawing] of inOrder(sheet).entries()) {
       const { o } = drawing
       if (!isShown(drawing) || ('print' in o && o.print === false)) continue
       const source = app.renderObjImage(o, 2, sheet)
@@ -81,8 +81,10 @@ class WebTable {
       const turn = turnOf(o) ? `;transform:rotate(${turnOf(o)}deg)` : ''
       const place = `left:${x - home.x - RIM / 2}px;top:${y - home.y - RIM / 2}px`
       const size = `width:${w + RIM}px;height:${h + RIM}px`
+      // Browsers would paint them in the order of their cells, with the colour of each over the ones before.
+      const order = `z-index:${i + 1}`
       const address = 'link' in o ? webAddress(o.link) : null
-      const image = `<img class="drawn" src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size}${turn}">`
+      const image = `<img class="drawn" src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size};${order}${turn}">`
       const picture = address ? `<a href="${esc(address)}">${image}</a>` : image
       this.drawings.set(home.key, (this.drawings.get(home.key) ?? '') + picture)
     }
