@@ -1168,6 +1168,17 @@ test('a pasted list is read with the signs of its numbers', async () => {
   }
 })
 
+test('several answers in a cell are taken for no decimals', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  for (const last of ['1,3,4', '1,3']) {
+    const { app, clipboard } = windowWith({})
+    copyElsewhere(clipboard, `Which\n1,2\n3\n${last}`)
+    await app.paste()
+    assert.equal(told.length, last === '1,3' ? 1 : 0)
+  }
+})
+
 test('what is pasted from a page brings its links, and none stays behind under another text', async () => {
   const { app, clipboard } = windowWith({ A1: 'Old', A2: 'Same', A3: 'https://a.example/1' })
   for (const r of [0, 1, 2]) app.sheet.links.set(KEY(r, 0), 'https://a.example/1')

@@ -176,12 +176,18 @@ export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
 /** Rows of a list that are looked at. */
 const MOST_ROWS = 100
 
+/** Three answers or more to a question: beside them 1,2 is no decimal. */
+const ANSWERS = /^\s*\d+(?:,\s*\d+){2,}\s*$/
+
 /** Tells how the fields of a list that arrived were read; `read` has them as they would be typed. */
 export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows): void {
-  for (const [i, row] of rows.slice(0, MOST_ROWS).entries()) {
+  const first = rows.slice(0, MOST_ROWS)
+  for (const [i, row] of first.entries()) {
     for (const [j, field] of row.entries()) {
       const text = read[i]![j]!.trim()
-      tellHow(app, commasRead(field, text) ?? howToType(text) ?? pointedAmount(text))
+      const hint = commasRead(field, text) ?? howToType(text) ?? pointedAmount(text)
+      const isAnswer = hint?.kind === 'decimalComma' && first.some(other => ANSWERS.test(other[j] ?? ''))
+      if (!isAnswer) tellHow(app, hint)
     }
   }
 }
