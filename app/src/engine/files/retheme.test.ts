@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { PivotLook } from '../data/pivot/look.ts'
 import type { ShapeObject } from '../drawing/records.ts'
 import { newShape, shapeRecord } from '../edit/objects/adding.ts'
 import { Workbook } from '../index.ts'
@@ -83,6 +84,17 @@ test('shapes and lines that nobody coloured look as new ones do in each theme', 
       assert.deepEqual([fill, line], [fresh.fill, fresh.line], `${kind} in ${theme.name}`)
     }
     assert.equal(own.line, '#123456')
+  }
+})
+
+test('a pivot table without a style has the colours of the theme, also after it is refreshed', () => {
+  for (const theme of THEMES) {
+    const wb = new Workbook()
+    const sheet = wb.sheets[0]!
+    const heading = () => new PivotLook(sheet, {}).of(0, 0, 'corner')!
+    wb.setStyle(sheet, 0, 0, heading())
+    changeTheme(wb, theme)
+    assert.deepEqual(sheet.getStyle(0, 0), heading(), theme.name)
   }
 })
 

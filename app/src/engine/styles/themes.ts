@@ -293,7 +293,7 @@ export function paletteGrid(theme: MaybeTheme): string[][] {
   return [row, ...VARIANT_STEPS.map(factor => row.map(color => variantOf(color, factor)))]
 }
 
-/** Tints of the Office colours that cell styles have always drawn a little differently. */
+/** Tints of the Office colours that cell styles and pivot tables have always drawn a little differently. */
 const OFFICE_FIX: readonly [role: ColorRole, tint: number, color: string][] = [
   ['accent1', 0.8, '#d9e1f2'],
   ['accent2', 0.8, '#fce4d6'],
@@ -303,6 +303,7 @@ const OFFICE_FIX: readonly [role: ColorRole, tint: number, color: string][] = [
   ['accent6', 0.8, '#e2efda'],
   ['accent1', 0.5, '#a2b8e1'],
   ['accent1', 0.4, '#8ea9db'],
+  ['accent5', 0.4, '#9bc2e6'],
 ]
 
 /** Tints of theme colours that follow a change of theme. */

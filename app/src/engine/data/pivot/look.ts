@@ -1,6 +1,6 @@
 // How the cells of a pivot table look: like a table in its style, with several rows of headings, or plain.
 
-import type { Theme } from '../../styles/themes.ts'
+import { roleHex, type Theme } from '../../styles/themes.ts'
 import type { BorderEdge, Rect, Style } from '../../types.ts'
 import type { PivotDress } from '../../workbook/kept-pivots.ts'
 import type { Pivot } from '../../workbook/pivot-records.ts'
@@ -12,9 +12,13 @@ import type { PivotCell, PivotCellKind } from './layout.ts'
 const thin = (color: string): BorderEdge => ({ style: 'thin', color })
 
 /** What headings and totals look like without a style. */
-const PLAIN = {
-  header: { fill: '#DDEBF7', bold: true, b: thin('#9BC2E6') },
-  total: { fill: '#DDEBF7', t: thin('#9BC2E6') },
+function plainSpec(theme: Theme): {
+  header: { fill: string; bold: true; b: BorderEdge }
+  total: { fill: string; t: BorderEdge }
+} {
+  const fill = roleHex(theme, 'accent5', 0.8).toUpperCase()
+  const line = thin(roleHex(theme, 'accent5', 0.4).toUpperCase())
+  return { header: { fill, bold: true, b: line }, total: { fill, t: line } }
 }
 
 type Part = 'header' | 'total' | 'totalColumn' | 'bold' | 'filterLabel' | 'filterValue' | 'plain'
@@ -67,7 +71,7 @@ export class PivotLook {
       ...{ r1: Math.max(r1, body - 1), c1, r2, c2, style: style ?? null },
       ...{ header: true, totals: hasTotal, bandRows: true, bandCols: false, firstCol: false, lastCol: false },
     }
-    const { header, total } = styleSpec(style) ?? PLAIN
+    const { header, total } = styleSpec(style) ?? plainSpec(sheet.wb.theme)
     const { fill, color, bold, b } = { color: undefined, ...header }
     const { fill: totalFill, color: totalColor, t } = { color: undefined, ...total }
     const line = { borders: { b: thin('#BFBFBF') } }
