@@ -93,13 +93,30 @@ function beginsAt(sheet: Sheet, at: number, list: List): boolean {
   return isSubtotalRow(sheet, at - 1, list) && !isTotalRow(sheet, at, list)
 }
 
-/** What the records of a list became when rows were inserted above the first one or below the last; null elsewhere. */
+/** Whether a row is the subtotal of the group that ends above it. */
+const endsGroup = (sheet: Sheet, at: number, list: List): boolean =>
+  isSubtotalRow(sheet, at, list) && !isSubtotalRow(sheet, at - 1, list)
+
+/**
+ * What the records of a list became when rows were inserted above the first one or below the last; null elsewhere.
+ * Subtotals part the records, and the rules with them: of a group, the two records beside the new rows tell these.
+ */
 function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth | null {
   const first = list.r1 + Number(list.hasHeader)
-  if (at !== first && at !== list.r2 + 1) return null
-  const now = { r1: first, r2: list.r2 + count }
-  const before = at === first ? { ...list, r1: first + count, r2: now.r2 } : { ...list, r1: first }
-  return new Growth(sheet, before, now, { top: list.r1, hasTotals: false, isInserted: true })
+  const frame = { top: list.r1, hasTotals: false, isInserted: true }
+  if (at === first) {
+    const now = { r1: first, r2: list.r2 + count }
+    return new Growth(sheet, { ...list, r1: first + count, r2: now.r2 }, now, frame)
+  }
+  if (at === list.r2 + 1) return new Growth(sheet, { ...list, r1: first }, { r1: first, r2: list.r2 + count }, frame)
+  const isRecord = (r: number): boolean => r >= first && r <= list.r2 && !isTotalRow(sheet, r, list)
+  if (endsGroup(sheet, at, list)) {
+    const r1 = isRecord(at - 2) ? at - 2 : at - 1
+    return new Growth(sheet, { ...list, r1, r2: at - 1 }, { r1, r2: at + count - 1 }, frame)
+  }
+  if (!beginsAt(sheet, at, list)) return null
+  const r2 = (isRecord(at + 1) ? at + 1 : at) + count
+  return new Growth(sheet, { ...list, r1: at + count, r2 }, { r1: at, r2 }, frame)
 }
 
 /**
@@ -150,7 +167,7 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
 export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
   const lists = at > 0 ? listsAcross(sheet, at) : []
   const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
-  const endsGroup = lists.some(list => isSubtotalRow(sheet, at, list) && !isSubtotalRow(sheet, at - 1, list))
+  const isLast = lists.some(list => endsGroup(sheet, at, list))
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   sheet.wb.insertRows(sheet, at, count)
@@ -161,7 +178,7 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   }
   if (likeBelow.length > 0) formatCells(sheet, rows, at + count, c => isAmong(likeBelow, c))
   // Records belong to their group, and not to the row that sums it up.
-  const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : endsGroup ? sheet.rowLevels.get(at - 1) : 0
+  const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : isLast ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
   for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)

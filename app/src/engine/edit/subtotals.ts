@@ -5,7 +5,7 @@ import { isSameName, MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { formatValue, summaryFormat } from '../format/index.ts'
 import { mapAst } from '../parser/index.ts'
-import { clearRules } from '../rules/placing.ts'
+import { clearRules, joinRules } from '../rules/placing.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -132,6 +132,7 @@ export function removeSubtotals(sheet: Sheet, area: Rect): Rect | null {
   flattenRows(sheet, r1, left.r2 + 1)
   joinParts(sheet, left)
   joinInCharts(sheet)
+  joinRules(sheet, left)
   return left
 }
 

@@ -140,3 +140,26 @@ export function clearRules(sheet: Sheet, area: Rect): void {
   clearConditions(sheet, area)
   clearValidations(sheet, area)
 }
+
+/** Makes the rules of an area whole again, whose cells were parted by rows that have gone. */
+export function joinRules(sheet: Sheet, area: Rect): void {
+  for (const rule of sheet.condFormats) {
+    if (rule.ranges.length > 1 && rule.ranges.some(range => overlaps(range, area))) giveRanges(rule, rule.ranges)
+  }
+  const whole: Validation[] = []
+  for (const rule of sheet.validations) {
+    // The parts of a rule follow each other.
+    const last = whole.at(-1)
+    const isPart =
+      last?.type === rule.type &&
+      overlaps(rule.range, area) &&
+      areBeside(last.range, rule.range) &&
+      saying(movedRule(rule, firstCell(rule.range), firstCell(last.range))) === saying(last)
+    if (!isPart) whole.push(rule)
+    else {
+      const [range] = joined([last.range, rule.range])
+      whole[whole.length - 1] = { ...movedRule(last, firstCell(last.range), firstCell(range!)), range: range! }
+    }
+  }
+  sheet.validations = whole
+}

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
+import { addSubtotals, removeSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
@@ -172,6 +173,31 @@ test('a row below headings looks like the record under it, and the rules of the 
     app.insertRows()
   }
   assert.deepEqual(sheet.condFormats[0]!.ranges, [range(1, 0, 6, 1)])
+})
+
+test('rules go on over new records at both ends of a group, and are whole again without subtotals', () => {
+  const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'c|40', 'c|50')
+  const { sheet, wb } = app
+  sheet.condFormats.push({ type: 'formula', ranges: [range(1, 1, 5, 1)], formula: '=$B2>15' })
+  sheet.validations.push({ type: 'whole', op: 'gt', v1: '=A2', range: range(1, 1, 5, 1) })
+  const covered = (): unknown => [
+    sheet.condFormats.flatMap(({ ranges }) => ranges.map(({ r1, r2 }) => [r1, r2])),
+    sheet.validations.map(({ range: { r1, r2 }, v1 }) => [r1, r2, v1]),
+  ]
+  wb.batch(() => addSubtotals(sheet, range(0, 0, 5, 1), { by: 0, fn: 'sum', columns: [1], replace: true }))
+  // Above the first record of the last group and above the only one of the second, and below the last one of the first.
+  for (const r of [6, 4, 3]) {
+    app.setSelection(range(r, 0, r, 0))
+    app.insertRows()
+  }
+  const groups = [
+    [1, 3],
+    [5, 6],
+    [8, 10],
+  ]
+  assert.deepEqual(covered(), [groups, groups.map(([r1, r2]) => [r1, r2, `=A${r1! + 1}`])])
+  wb.batch(() => removeSubtotals(sheet, range(0, 0, 12, 1)))
+  assert.deepEqual(covered(), [[[1, 8]], [[1, 8, '=A2']]])
 })
 
 test('rows that are inserted in a protected form are counted', () => {
