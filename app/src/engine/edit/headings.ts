@@ -23,14 +23,16 @@ function isPeriod(sheet: Sheet, r: number, c: number): boolean {
   return isYear(value) || isDateFormat(sheet.getStyle(r, c).numFmt)
 }
 
-/** Numbers of a row side by side that go on by one, as years and the points of a scale do. */
+/** Numbers of a row side by side that go on by one, as years and the points of a scale do; years also every so many. */
 interface Counted {
   readonly columns: readonly number[]
   readonly step: number
 }
 
-/** Least numbers that count; two years are enough. */
+/** Least numbers that count; two years are enough, one after the other. */
 const LEAST_COUNTED = 3
+/** Tables of years have each, or one in so many. */
+const WIDEST_STEP = 10
 
 function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {
   const found: { columns: number[]; step: number }[] = []
@@ -39,7 +41,9 @@ function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted
     const value = sheet.getValue(r, c)
     const before = sheet.getValue(r, c - 1)
     const step = typeof value === 'number' && typeof before === 'number' ? value - before : 0
-    if (!Number.isInteger(value) || Math.abs(step) !== 1) last = undefined
+    const areYears = isYearInRow(Number(value)) && isYearInRow(Number(before))
+    const isStep = step !== 0 && Math.abs(step) <= (areYears ? WIDEST_STEP : 1)
+    if (!Number.isInteger(value) || !Number.isInteger(step) || !isStep) last = undefined
     else if (last?.step === step && last.columns.at(-1) === c - 1) last.columns.push(c)
     else found.push((last = { columns: [c - 1, c], step }))
   }
@@ -53,7 +57,7 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
     const [first] = own
     const isOfYears = own.every(c => isYearInRow(Number(sheet.getValue(r, c))))
     const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(r + 1, c))))
-    if ((!isOfYears || isOverYears) && own.length < LEAST_COUNTED) return false
+    if ((!isOfYears || isOverYears || Math.abs(step) > 1) && own.length < LEAST_COUNTED) return false
     if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
     // A column of names stands before them, and years alone are known anyway.
     const label = columns.findLast(c => c < first!)
