@@ -178,6 +178,9 @@ test('what reads the records goes on reading them alone, and again as before wit
   ]
   for (const [r, [formula]] of formulas.entries()) wb.setInput(other, r, 0, formula)
   wb.setInput(other, 9, 0, '=SUBTOTAL(9,A1:A3)')
+  const column = { r1: 1, c1: 1, r2: 4, c2: 1 }
+  sheet.condFormats = [{ type: 'formula', ranges: [column], formula: '=B2=MAX(B$2:B$5)' }]
+  sheet.validations = [{ type: 'custom', range: column, formula: '=SUM(B$2:B$5)<=99' }]
   const values = (): unknown[] => formulas.map((_, r) => other.getValue(r, 0))
   const records = (): unknown[] => [1, 2, 3, 4, 5].map(r => [sheet.getValue(r, 2), sheet.getValue(r, 3)])
   const before = [rowsOf(sheet), records()]
@@ -190,6 +193,8 @@ test('what reads the records goes on reading them alone, and again as before wit
     [formulas.length - 1],
   )
   assert.equal(other.getValue(9, 0), 33.75)
+  assert.equal(sheet.condFormats[0]!.formula, '=B2=AGGREGATE(4,0,B$2:B$6)')
+  assert.equal(sheet.validations[0]!.formula, '=AGGREGATE(9,0,B$2:B$6)<=99')
   assert.deepEqual(records(), [
     [1 / 15, 1],
     [2 / 15, 3],
