@@ -663,6 +663,11 @@ test('who types the formulas of a record one after the other is not interrupted'
     t.mock.timers.tick(4000)
   }
   assert.equal(said.mock.callCount(), 0)
+  // On the cell of the next formula somebody may look something up first.
+  app.selectCell(3, 4)
+  t.mock.timers.tick(60_000)
+  assert.equal(said.mock.callCount(), 0)
+  app.selectCell(4, 0)
   t.mock.timers.tick(10_000)
   assert.equal(said.mock.callCount(), 1)
 })

@@ -126,12 +126,18 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   return (moved && leftOut(sheet, { ...cells, r2: moved.r2 })) ?? leftOutSince(sheet, cells)
 }
 
+/** Whether the cursor is on a blank cell of some rows: what is missing there may be typed next. */
+function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
+  const { r, c } = sel.active
+  return sheet.uid === uid && r >= rows.r1 && r <= rows.r2 && sheet.getValue(r, c) === null
+}
+
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
     if (toldLast.get(app.wb) !== told) return
     // Also who has just ended an entry goes on with the next one.
-    if (app.editor.active || told.goesOn) {
+    if (app.editor.active || told.goesOn || isOnBlankOf(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return
