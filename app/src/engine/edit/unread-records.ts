@@ -267,6 +267,8 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const next = ending.length > 0 ? readingsAt(sheet, isBelow ? rows.r1 : rows.r2, records, !isBelow) : []
   const readers = ending.filter(range => {
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
+    // A subtotal means all of its group, also while another record is missing at the other end.
+    if (range.reader !== null && isSubtotalRow(sheet, range.reader, records)) return true
     const [last, other] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
     return !isInside(range, last, other) && !(isReadBeyond && isInside(range, near, beyond))
   })

@@ -805,6 +805,24 @@ test('in a list with subtotals a record goes to the group that it names', t => {
   }
 })
 
+test('a subtotal that misses a record at one end of its group is offered the next one at the other end', t => {
+  const heard = listen(t)
+  const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30')
+  const { sheet, wb } = app
+  wb.batch(() => addSubtotals(sheet, rect('A1:B4'), { by: 0, fn: 'sum', columns: [1], replace: true }))
+  const insert = (row: number): void => {
+    app.selectCell(row - 1, 0)
+    app.insertRows()
+    type(app, `A${row}`, 'a')
+    type(app, `B${row}`, '7')
+  }
+  insert(2)
+  assert.equal(heard().said, "The totals in row 5 don't include row 2.")
+  insert(5)
+  heard().act()
+  assert.equal(sheet.getCell(5, 1)?.input, '=SUBTOTAL(9,B3:B5)')
+})
+
 test('the same is said again of the next record in that row', t => {
   const heard = listen(t)
   const app = appWithRows('1', '2', '', '=SUM(A1:A2)')
