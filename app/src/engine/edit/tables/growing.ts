@@ -4,12 +4,13 @@
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, overlaps } from '../../core/rects.ts'
 import { stepAside } from '../../drawing/stepping-aside.ts'
-import { isSameDown, mapRefs, shiftAst } from '../../parser/index.ts'
+import { isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
+import { mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { moveContents, unmergeWhere, WITHOUT_RECALC } from '../blocks/index.ts'
@@ -138,16 +139,27 @@ export function staysInTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, area: Rect)
 export const isEmptied = (sheet: Sheet, { c1, c2, columns }: Table, r1: number, r2: number): boolean =>
   !sheet.protection && columns.some(({ calc }) => calc) && !isFilled(sheet, { r1, c1, r2, c2 })
 
-/** The rule for what may be typed into a cell that a table will take in: that of the records above it. */
+/**
+ * The rule for what may be typed into a cell that a table will take in: that of the records above it, which reads the
+ * new one with them. None where it reads cells by a name: that may mean the records, and the new one isn't there yet.
+ */
 export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | undefined {
   const taking = sheet.validations.length > 0 ? tableTaking(sheet, { r1: r, c1: c, r2: r, c2: c }) : null
   if (!taking || taking.rows === 0 || taking.moves) return undefined
   const records = recordsOf(taking.table)
   const growth = new Growth(sheet, records, { r1: records.r1, r2: r }, { top: records.r1, hasTotals: false })
-  return sheet.validations.find(({ range }) => {
+  const known = sheet.validations.find(({ range }) => {
     const now = growth.cover(range)
     return now !== null && holdsCell(now, r, c)
   })
+  if (!known) return undefined
+  const rule = { ...known }
+  let goesByNames = false
+  mapValidationFormulas(rule, tree => {
+    goesByNames ||= someNode(tree, ({ t }) => t === 'name' || t === 'sref')
+    return growth.formula(tree, sheet)
+  })
+  return goesByNames && rule.type !== 'list' ? undefined : rule
 }
 
 /** A formula without the rows that are the same in all records. */

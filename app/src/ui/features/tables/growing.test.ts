@@ -1267,6 +1267,23 @@ test('the first entry of a new record keeps to the rules of its column', () => {
   assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, 'nonsense'), false)
 })
 
+test('a rule that every number comes once lets new numbers into the next record, and no others', () => {
+  for (const [formula, isDoubleRefused] of [
+    ['=COUNTIF($A$2:$A$3,A2)=1', true],
+    ['=COUNTIF(Table1[No],A2)=1', false],
+    ['=COUNTIF(Numbers,A2)=1', false],
+  ] as const) {
+    const app = appWithRows('No|Name', '1|Ada', '2|Bob')
+    app.doCreateTable(rect('A1:B3'), true, null)
+    app.wb.defineName('Numbers', '=Sheet1!$A$2:$A$3')
+    app.sheet.validations.push({ type: 'custom', range: rect('A2:A3'), formula })
+    const enter = (r: number, text: string): boolean => app.commitEdit({ uid: app.sheet.uid, r, c: 0 }, text)
+    assert.equal(enter(3, '3'), true, formula)
+    assert.equal(enter(3, '2'), false, formula)
+    assert.equal(enter(4, '3'), !isDoubleRefused, formula)
+  }
+})
+
 test('what is typed below a table is no record when it says that totals follow', () => {
   for (const [text, isRecord] of [
     ['Total:', false],
