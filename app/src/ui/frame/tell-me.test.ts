@@ -41,6 +41,8 @@ const MEANT: { readonly [id: string]: string } = {
   insertFunction: 'vlookup, formula',
   replace: 'find and replace',
   alignCenter: 'centre',
+  showAllNotes: 'show all notes',
+  showFormulas: 'show formulas',
   sortAZ: 'sort a-z',
 }
 

@@ -112,8 +112,11 @@ export function commandsFor(app: App, typed: string): readonly RibbonCommand[] {
   const name = text.trim().toLowerCase()
   const isCalled = (command: RibbonCommand): boolean => nameOf(command).replace(/\.+$/, '').toLowerCase() === name
   const place = (command: RibbonCommand): number => (command.enabled?.() === false ? 2 : isCalled(command) ? 0 : 1)
-  const meant = app.ribbon.cmds.get(MEANT.get(tellingWords(text).join(' ')) ?? '')
-  const others = fitting(app, text).filter(hit => hit !== meant)
+  const found = fitting(app, text)
+  // "Show All Notes" is a command of its own, although "notes" is all that tells.
+  const isName = found.some(hit => place(hit) === 0)
+  const meant = app.ribbon.cmds.get(MEANT.get(isName ? name : tellingWords(text).join(' ')) ?? '')
+  const others = found.filter(hit => hit !== meant)
   const hits = [...(meant ? [meant] : []), ...others.toSorted((a, b) => place(a) - place(b))]
   const names = new Map(hits.toReversed().map(hit => [nameOf(hit), hit]))
   return hits.filter(hit => place(hit) < 2 || names.get(nameOf(hit)) === hit).slice(0, MOST_HITS)
