@@ -132,7 +132,7 @@ export class Draft {
     return this
   }
   /** Says what may be typed into cells; the message tells how. */
-  accept(address: string, rule: Pick<Validation, 'type' | 'v1' | 'v2'>, errorMessage: string): this {
+  accept(address: string, rule: Pick<Validation, 'type' | 'v1' | 'v2' | 'formula'>, errorMessage: string): this {
     this.sheet.validations.push({ range: area(address), op: 'between', showError: true, errorMessage, ...rule })
     return this
   }

@@ -7,6 +7,8 @@ import { area, Draft, daysFromNow, LOOKS, MONEY, WHOLE_MONEY } from './draft.ts'
 const MONTHS = 360
 const FIRST = 12
 const LAST = FIRST + MONTHS - 1
+/** Of more the percent sign was left out: 1 is 100%. */
+const MOST_INTEREST = 0.5
 /** Points of the chart, from the first day of the loan to its last, however long it runs. */
 const POINTS = 12
 
@@ -37,7 +39,11 @@ export function loan(): Workbook {
     .style('B9', { numFmt: MONEY })
     .height(9, 9, 32)
   draft
-    .accept('C4', { type: 'decimal', v1: 0, v2: 1 }, 'Enter the interest with a percent sign, such as 5.4%.')
+    .accept(
+      'C4',
+      { type: 'decimal', v1: 0, v2: MOST_INTEREST },
+      'Enter the interest with a percent sign, such as 5.4%.',
+    )
     .accept('C5', { type: 'whole', v1: 1, v2: MONTHS / 12 }, 'Enter whole years from 1 to 30.')
 
   // Each row goes on from the one above it, and stays blank once the loan is paid.

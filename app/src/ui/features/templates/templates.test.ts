@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { isErr } from '../../../engine/core/index.ts'
+import { overlaps } from '../../../engine/core/rects.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { layOutPages } from '../../../engine/pages/layout.ts'
 import { accessibilityIssues } from '../../../engine/review/accessibility.ts'
+import { accepts } from '../../../engine/rules/validation.ts'
 import { dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -55,6 +57,22 @@ for (const { id } of TEMPLATES) {
     assert.doesNotThrow(() => Workbook.deserialize(JSON.parse(JSON.stringify(wb.serialize()))))
   })
 }
+
+test('hours and interest are refused where they would count as something else', () => {
+  const cases: [id: string, cell: string, right: string[], wrong: string[]][] = [
+    ['timesheet', 'C5', ['38.5', '40'], ['38:30', '48:00']],
+    ['timesheet', 'F10', ['0', '0.25', '1'], ['0:30', '1:15']],
+    ['loan', 'C4', ['0.9%', '6.2%', '0'], ['0.9', '6.2']],
+  ]
+  for (const [id, cell, right, wrong] of cases) {
+    const [sheet] = buildTemplate(id)!.sheets
+    const rect = area(cell)
+    const rule = sheet!.validations.find(({ range }) => overlaps(range, rect))!
+    const at = { r: rect.r1, c: rect.c1 }
+    const taken = [...right, ...wrong].filter(text => accepts(sheet!, rule, text, at))
+    assert.deepEqual(taken, right, `${id} ${cell}`)
+  }
+})
 
 test('an unknown template is none', () => assert.equal(buildTemplate('none'), null))
 

@@ -17,6 +17,9 @@ const LAST = FIRST + DAYS.length - 1
 const TOTAL = LAST + 1
 /** Times are parts of a day. */
 const LAST_MINUTE = 0.99999
+/** Hours that are less were typed as a time: 38:30 is 1.6 days. */
+const LEAST_WEEK = 3
+const LEAST_BREAK = 0.1
 
 export function timesheet(): Workbook {
   const today = daysFromNow(0)
@@ -65,6 +68,12 @@ export function timesheet(): Workbook {
     .list(`B${FIRST - 1}:H${TOTAL}`, 'Days', { hasTotals: true })
     .put(`F${TOTAL}`, [['=SUM(Days[Break (hours)])', '=SUM(Days[Hours])']])
     .accept(`D${FIRST}:E${LAST}`, { type: 'time', v1: 0, v2: LAST_MINUTE }, 'Enter a time, such as 8:30 or 5 PM.')
+    .accept('C5', { type: 'decimal', v1: LEAST_WEEK, v2: 168 }, 'Enter hours as a number, such as 38.5.')
+    .accept(
+      `F${FIRST}:F${LAST}`,
+      { type: 'custom', formula: `=OR(F${FIRST}=0,F${FIRST}>=${LEAST_BREAK})` },
+      'Enter hours as a number, such as 0.5 for 30 minutes.',
+    )
   // A day may have several lines: its balance counts all of them.
   for (let r = FIRST; r <= LAST; r++) {
     draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0),"",SUMIFS(Days[Hours],Days[Date],C${r})-$C$5/5)`]])
