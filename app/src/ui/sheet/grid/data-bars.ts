@@ -37,7 +37,7 @@ function barsOf(decorations: readonly Decoration[], paper: string): Iterable<Bar
   const colors = new Map<string, Bars>()
   for (const { box, result, ground = paper } of decorations) {
     const { bar } = result
-    if (!bar || box.w <= 4 || box.h <= 4) continue
+    if (!bar || bar.pct <= 0 || box.w <= 4 || box.h <= 4) continue
     const { color } = bar
     let bars = colors.get(color + ground)
     if (!bars) {
