@@ -207,6 +207,21 @@ test('limits are shown as the cells are, may stand in cells, and are refused whe
   await press(page, 'Cancel')
   await press(page, 'Cancel')
 
+  const values = () =>
+    page.getByLabel('Value', { exact: true }).evaluateAll(boxes => boxes.map(box => (box as HTMLInputElement).value))
+  const limits = [{ type: 'num', val: 46419 }, { type: 'max' }] as const
+  await page.evaluate(limits => {
+    app.cfAdd({ type: 'dataBar', color: '#638ec6', limits: [...limits] })
+    void app.dialogs.cfManager()
+  }, limits)
+  await page.clock.runFor(50)
+  await page.getByText('Data Bar').dblclick()
+  await page.clock.runFor(50)
+  assert.equal((await values())[0], '2/1/2027')
+  await press(page, 'OK')
+  await press(page, 'OK')
+  assert.deepEqual((await rulesOf(page))[0]!.limits, limits)
+
   await page.evaluate(() => void app.dialogs.cfQuick('contains'))
   await page.clock.runFor(50)
   await page.getByLabel('Text', { exact: true }).fill('=$B$1')

@@ -221,11 +221,17 @@ const areGood = (limits: readonly Pick<LimitField, 'check'>[]): boolean => limit
 const shareOf = (type: string, text: string): string =>
   type === 'num' || text.trim().startsWith('=') ? text.trim() : text.replace('%', '').trim()
 
+/** A limit as its field shows it: one that is a value looks like those of the cells, such as a date. */
+const shownLimit = ({ type, val }: { type: string; val?: number | string }, numFmt: string | undefined): string =>
+  limitText(val, type === 'num' ? numFmt : undefined)
+
 /** Where a scale begins, has its middle or ends: at one end of all values, or at one that is given. */
-function limitField(before: ScaleLimit, end?: 'min' | 'max'): LimitField {
+function limitField(before: ScaleLimit, numFmt: string | undefined, end?: 'min' | 'max'): LimitField {
   const ends = end ? [[end, end === 'min' ? 'Lowest Value' : 'Highest Value'] as const] : []
   const kind = sel([...ends, ...LIMIT_KINDS], before.type, { 'aria-label': 'Type' })
-  const value = inp(before.val ?? '', { 'aria-label': 'Value' })
+  const value = inp(shownLimit(before, numFmt), { 'aria-label': 'Value' })
+  const shown = [value.value, kind.value]
+  const isAsBefore = (): boolean => value.value === shown[0] && kind.value === shown[1]
   const show = (): void => {
     value.hidden = kind.value === end
   }
@@ -234,6 +240,7 @@ function limitField(before: ScaleLimit, end?: 'min' | 'max'): LimitField {
   return {
     element: sentence(kind, value),
     read() {
+      if (isAsBefore()) return before
       const type = [...ends, ...LIMIT_KINDS].find(([own]) => own === kind.value)?.[0] ?? before.type
       return type === end ? { type } : { type, val: limitOf(shareOf(type, value.value)) }
     },
@@ -248,7 +255,7 @@ function limitsFrom(used: readonly LimitField[], usual: readonly ScaleLimit[]): 
   return isUsual ? {} : { limits }
 }
 
-function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePane {
+function colorScale(before: ConditionalFormat | undefined, numFmt: string | undefined, count: 2 | 3): RulePane {
   const own = before?.type === 'colorScale' ? (before.colors ?? []) : []
   const [low, middle, high] = own.length === 2 ? [own[0], undefined, own[1]] : own
   const minimum = colorField(low ?? '#f8696b', null)
@@ -260,7 +267,9 @@ function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePa
       ? [{ type: 'min' }, { type: 'max' }]
       : [{ type: 'min' }, { type: 'percentile', val: 50 }, { type: 'max' }]
   const given = before?.type === 'colorScale' && before.limits?.length === count ? before.limits : usual
-  const limits = given.map((limit, i) => limitField(limit, i === 0 ? 'min' : i === count - 1 ? 'max' : undefined))
+  const limits = given.map((limit, i) =>
+    limitField(limit, numFmt, i === 0 ? 'min' : i === count - 1 ? 'max' : undefined),
+  )
   const labels = count === 2 ? ['Minimum:', 'Maximum:'] : ['Minimum:', 'Midpoint:', 'Maximum:']
   return {
     element: fields(...labels.map((label, i) => field(label, sentence(limits[i]!.element, used[i]!.element)))),
@@ -273,13 +282,13 @@ function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePa
   }
 }
 
-function dataBar(before: ConditionalFormat | undefined): RulePane {
+function dataBar(before: ConditionalFormat | undefined, numFmt: string | undefined): RulePane {
   const own = before?.type === 'dataBar' ? before : undefined
   const color = colorField(own?.color ?? BAR_COLOR, null)
   const [gradient, isGradient] = chk('Gradient fill', own?.gradient !== false)
   const usual: ScaleLimit[] = [{ type: 'min' }, { type: 'max' }]
   const [low, high] = own?.limits?.length === 2 ? own.limits : usual
-  const limits = [limitField(low!, 'min'), limitField(high!, 'max')] as const
+  const limits = [limitField(low!, numFmt, 'min'), limitField(high!, numFmt, 'max')] as const
   return {
     element: fields(
       field('Shortest bar:', limits[0].element),
@@ -303,10 +312,10 @@ interface ThresholdRow {
   check(): boolean
 }
 
-function thresholdRow(before: IconThreshold, picture: HTMLElement): ThresholdRow {
+function thresholdRow(before: IconThreshold, numFmt: string | undefined, picture: HTMLElement): ThresholdRow {
   const { type, val, gte } = before
   const compare = sel(['>=', '>'], gte === false ? '>' : '>=', { 'aria-label': 'Comparison' })
-  const limit = inp(val, { 'aria-label': 'Value' })
+  const limit = inp(shownLimit(before, numFmt), { 'aria-label': 'Value' })
   const kinds = [
     ['percent', 'Percent'],
     ['num', 'Number'],
@@ -328,7 +337,7 @@ function thresholdRow(before: IconThreshold, picture: HTMLElement): ThresholdRow
   }
 }
 
-function iconSet(before: ConditionalFormat | undefined): RulePane {
+function iconSet(before: ConditionalFormat | undefined, numFmt: string | undefined): RulePane {
   const own = before?.type === 'iconSet' ? before : undefined
   const ownSet = own && iconSetName(own.set)
   const sets = [...ICON_SETS].map(([name, { label }]) => [name, label] as const)
@@ -347,7 +356,7 @@ function iconSet(before: ConditionalFormat | undefined): RulePane {
       const icon = ownIcons() ? ownIcons()![place] : { set: set.value, idx: place }
       return icon ? el('span', { html: cfIconImg(icon.set, icon.idx, 16) }) : el('span', {}, 'No icon')
     }
-    rows = (kept ?? defaultThresholds(n)).map((threshold, i) => thresholdRow(threshold, picture(i + 1)))
+    rows = (kept ?? defaultThresholds(n)).map((threshold, i) => thresholdRow(threshold, numFmt, picture(i + 1)))
     const lowest = sentence(picture(0), 'when value is below the others')
     lines.replaceChildren(...rows.map(({ element }) => element).reverse(), lowest)
   }
@@ -372,9 +381,9 @@ function iconSet(before: ConditionalFormat | undefined): RulePane {
   }
 }
 
-const GRAPHICS = new Map<string, (before: ConditionalFormat | undefined) => RulePane>([
-  ['2-Color Scale', before => colorScale(before, 2)],
-  ['3-Color Scale', before => colorScale(before, 3)],
+const GRAPHICS = new Map<string, (before: ConditionalFormat | undefined, numFmt: string | undefined) => RulePane>([
+  ['2-Color Scale', (before, numFmt) => colorScale(before, numFmt, 2)],
+  ['3-Color Scale', (before, numFmt) => colorScale(before, numFmt, 3)],
   ['Data Bar', dataBar],
   ['Icon Sets', iconSet],
 ])
@@ -385,12 +394,13 @@ function graphicOf(rule: ConditionalFormat | undefined): string {
   return rule?.type === 'colorScale' && rule.colors?.length === 2 ? '2-Color Scale' : '3-Color Scale'
 }
 
-const byValues: PaneMaker = (_app, before) => {
+const byValues: PaneMaker = (app, before) => {
+  const numFmt = formatIn(app.sheet, before?.ranges.length ? before.ranges : app.sel.ranges)
   const look = sel([...GRAPHICS.keys()], graphicOf(before))
   const place = el('div')
   let pane: RulePane
   const show = (): void => {
-    pane = GRAPHICS.get(look.value)!(before)
+    pane = GRAPHICS.get(look.value)!(before, numFmt)
     place.replaceChildren(pane.element)
   }
   look.addEventListener('change', show)
