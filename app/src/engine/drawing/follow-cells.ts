@@ -129,6 +129,23 @@ export function cover(drawn: Drawn, { x, y, w, h }: Box, places: SheetPlaces): v
   drawn.h = down
 }
 
+/** Whether a drawing is a picture within one row. It keeps its proportions whatever becomes of the row. */
+const isPhoto = (places: SheetPlaces, drawn: Drawn): boolean =>
+  drawn.kind === 'pic' && drawn.lockAspect === true && !drawn.over && cellsInRow(places, drawn) !== null
+
+/**
+ * Gives a picture in a row the size that it has there: its own, or less where the row is too low for it. It remembers
+ * its own size until somebody sizes it.
+ */
+function fitted(drawn: Drawn, shown: Size, room: number): Size {
+  const { w, h } = drawn.whole?.shown === Math.round(shown.h) ? drawn.whole : shown
+  const part = room > h - 1 ? 1 : Math.max(1, room) / h
+  const size = { w: w * part, h: h * part }
+  if (part < 1) drawn.whole = { w, h, shown: Math.round(size.h) }
+  else delete drawn.whole
+  return size
+}
+
 /**
  * Has a drawing follow its cells after a change. `was` is its record before it, and `places` are those of the sheet
  * before and after it. What the change itself moved stays there.
@@ -169,7 +186,9 @@ export function followCells(
   const size =
     placement === 'oneCell'
       ? { w: covered.w, h: covered.h }
-      : { w: Math.max(least(covered.w), w), h: Math.max(least(covered.h), h) }
+      : !hides && isPhoto(before, was)
+        ? fitted(drawn, covered, now.rows.endOf(Math.floor(span.r1 + REACH) + 1) - y)
+        : { w: Math.max(least(covered.w), w), h: Math.max(least(covered.h), h) }
   cover(drawn, { x, y, ...size }, now)
   if (hides) drawn.over = span
   else delete drawn.over

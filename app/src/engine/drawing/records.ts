@@ -175,6 +175,8 @@ interface OverCells {
   print?: boolean
   /** The cells under the edges while some of those are hidden: they bring back its place and size. */
   over?: CellSpan
+  /** The size of a picture that is smaller while its row is too low for it, `shown` pixels high. */
+  whole?: { w: number; h: number; shown: number }
 }
 
 /** What is fixed about an axis. The values decide all the rest. */

@@ -21,17 +21,20 @@ function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Loca
   return found
 }
 
+/** Fields by whose change a picture comes to lie in a row that isn't its own. */
+const HIDING_FIELDS = ['hiddenCols', 'hiddenRows', 'filteredRows'] as const
+
 /**
- * Pictures keep their proportions when cells get other sizes. One that was put into a row goes with it from now on, so
- * that it is hidden, too, when a filter hides the row. True when there was any.
+ * A picture that was put into a row, or whose row is high enough for it now, goes with the row from then on, so that it
+ * is hidden, too, when a filter hides the row. True when there was any.
  */
-function settleInRows(sheet: Sheet, before: readonly DrawingObject[]): boolean {
+function settleInRows(sheet: Sheet, before: readonly DrawingObject[], placesBefore?: SheetPlaces): boolean {
   const known = new Map(before.map(o => [o.id, o]))
   const places = placesOf(sheet)
   const isNew = (o: DrawingObject): boolean => {
     if (o.kind !== 'pic' || o.placement !== 'oneCell' || !cellsInRow(places, o)) return false
     const was = known.get(o.id)
-    return !was || (was.placement === 'oneCell' && !cellsInRow(places, was))
+    return !was || (was.placement === 'oneCell' && !cellsInRow(placesBefore ?? places, was))
   }
   const settled = objectsOf(sheet).filter(isNew)
   for (const o of settled) o.placement = 'twoCell'
@@ -69,6 +72,8 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
     const was = known.get(one.id)
     if (was) followCells(one, was, places, shifts)
   }
+  const isOnlySized = shifts.length === 0 && HIDING_FIELDS.every(field => before[field] === now[field])
+  if (cellsMoved && isOnlySized) settleInRows(sheet, objectsBefore, places.before)
   if (lines.length === 0) return true
   const locatedBefore = locateAll(objectsBefore, places.before)
   const located = locateAll(objects, places.now)

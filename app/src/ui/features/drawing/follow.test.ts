@@ -127,6 +127,56 @@ test('charts and objects move and are sized with cells as they say, and undo bri
   }
 })
 
+test('a picture within a row keeps its proportions when the row gets another height', () => {
+  const app = headlessApp()
+  const anchor = { r: 2, c: 1, dx: 4, dy: 0 }
+  const looks = { lockAspect: true, placement: 'twoCell' } as const
+  app.sheet.objects = [{ id: 'p', kind: 'pic', src: '', anchor, w: 36, h: 18, ...looks }]
+  const size = (): Place => placeOf(app, app.objList()[0]!)
+  const steps: readonly [change: () => void, shown: Place][] = [
+    [() => app.setRowHeights(2, 100), [68, 40, 36, 18]],
+    [() => app.setColWidths(1, 20), [65, 40, 36, 18]],
+    [() => app.setRowHeights(2, 9), [65, 40, 18, 9]],
+    [() => app.setRowHeights(2, 30), [65, 40, 36, 18]],
+    [() => app.setRowHeights(2, 9), [65, 40, 18, 9]],
+    // Somebody sizes it.
+    [() => app.objAct('Size', o => Object.assign(o, { w: 10, h: 5 })), [65, 40, 10, 5]],
+    [() => app.setRowHeights(2, 50), [65, 40, 10, 5]],
+  ]
+  app.selectObjs(['p'])
+  for (const [i, [change, shown]] of steps.entries()) {
+    change()
+    assert.deepEqual(size(), shown, String(i))
+  }
+  select(app, 2, 0, 2, ALL_COLS)
+  app.hideRows()
+  assert.equal(size()[3], 0)
+  app.unhideRows()
+  assert.deepEqual(size(), [65, 40, 10, 5])
+})
+
+test('a picture goes with its row as soon as this is high enough for it', () => {
+  const app = headlessApp()
+  const photo = (id: string, r: number): DrawingObject => ({
+    ...{ id, kind: 'pic', src: '', anchor: { r, c: 0, dx: 0, dy: 0 }, w: 60, h: 50 },
+    ...{ lockAspect: true, placement: 'oneCell' },
+  })
+  app.sheet.objects = [photo('a', 1), photo('b', 2)]
+  const heights = (): number[] => app.objList().map(o => o.h)
+  // Row 3 comes to the top with its picture, and that of row 2 lies over it: it isn't its own.
+  select(app, 1, 0, 1, ALL_COLS)
+  app.hideRows()
+  app.setRowHeights(2, 60)
+  app.unhideRows()
+  assert.deepEqual(heights(), [50, 50])
+  app.setRowHeights(1, 60)
+  select(app, 1, 0, 1, ALL_COLS)
+  app.hideRows()
+  assert.deepEqual(heights(), [0, 50])
+  app.unhideRows()
+  assert.deepEqual(heights(), [50, 50])
+})
+
 test('what lies over hidden rows alone is gone with them and comes back with them', () => {
   for (const [placement, height] of [
     ['twoCell', 0],
