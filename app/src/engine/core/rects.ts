@@ -3,6 +3,7 @@ import type { Rect } from '../types.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { KC, KR, MAX_COLS, MAX_ROWS } from './address.ts'
+import { lowerBound } from './filled-rows.ts'
 
 /** Number of cells. */
 export const areaOf = ({ r1, c1, r2, c2 }: Readonly<Rect>): number => (r2 - r1 + 1) * (c2 - c1 + 1)
@@ -81,6 +82,21 @@ export function without(rect: Rect, hole: Rect): Rect[] {
     { r1: top, c1: hole.c2 + 1, r2: bottom, c2 },
     { r1: bottom + 1, c1, r2, c2 },
   ]
+  return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
+}
+
+/**
+ * The parts of a rectangle outside some ascending rows in some columns, from the top down; the rectangle itself when
+ * they don't touch.
+ */
+export function withoutRows(rect: Rect, rows: readonly number[], { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): Rect[] {
+  const between = rows.slice(lowerBound(rows, rect.r1), lowerBound(rows, rect.r2 + 1))
+  if (between.length === 0 || c1 > rect.c2 || c2 < rect.c1) return [rect]
+  const parts = [...between, rect.r2 + 1].flatMap((r, i) => [
+    { ...rect, r1: i === 0 ? rect.r1 : between[i - 1]! + 1, r2: r - 1 },
+    { r1: r, c1: rect.c1, r2: Math.min(r, rect.r2), c2: c1 - 1 },
+    { r1: r, c1: c2 + 1, r2: Math.min(r, rect.r2), c2: rect.c2 },
+  ])
   return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
 }
 

@@ -5,7 +5,7 @@ import { isSameName, MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { formatValue, summaryFormat } from '../format/index.ts'
 import { mapAst } from '../parser/index.ts'
-import { clearRules, joinRules } from '../rules/placing.ts'
+import { clearRulesInRows, joinRules } from '../rules/placing.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -318,7 +318,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const made = groups.map((group, i) => group.last + i + 1)
   if (known === undefined) made.push(total)
   keepOutOfCharts(sheet, made)
-  for (const r of made) clearRules(sheet, { r1: r, c1, r2: r, c2 })
+  clearRulesInRows(sheet, made, { c1, c2 })
   const summed = { sheet, list: { r1: first, c1, r2: last, c2 }, rows: made, columns, labels: by }
   const all = r2 + subtotals.length + grandTotals.length + ownTotals.length + added
   return { r1, c1, r2: all, c2, misled: leaveOut(summed), made }

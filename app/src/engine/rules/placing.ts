@@ -1,6 +1,6 @@
 // Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
 // cell of its first range sees them, so they are rewritten whenever that cell is another one.
-import { contains, joined, overlaps, without } from '../core/rects.ts'
+import { contains, joined, overlaps, without, withoutRows } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
 import { copyOf, isRecord } from '../workbook/plain-data.ts'
@@ -65,14 +65,18 @@ export function rangesOfSame(rules: readonly Validation[]): ReadonlyMap<Validati
   return new Map(rules.map(rule => [rule, ranges.get(saidOf.get(rule)!)!.map(({ range }) => range)]))
 }
 
-/** Takes the rules for what may be typed from the cells of a rectangle. */
-export function clearValidations(sheet: Sheet, area: Rect): void {
+/** Leaves the rules for what may be typed to parts of their cells; what returns the same rectangle keeps the rule. */
+function partValidations(sheet: Sheet, partsOf: (range: Rect) => Rect[]): void {
   sheet.validations = sheet.validations.flatMap(rule => {
-    const parts = without(rule.range, area)
+    const parts = partsOf(rule.range)
     if (parts[0] === rule.range) return [rule]
     return parts.map(range => ({ ...movedRule(rule, firstCell(rule.range), firstCell(range)), range }))
   })
 }
+
+/** Takes the rules for what may be typed from the cells of a rectangle. */
+export const clearValidations = (sheet: Sheet, area: Rect): void =>
+  partValidations(sheet, range => without(range, area))
 
 /**
  * Gives the cells of some ranges a rule for what may be typed; it counts before those they have. Its formulas are
@@ -139,6 +143,16 @@ export function clearConditions(sheet: Sheet, area: Rect, staying: ReadonlySet<C
 export function clearRules(sheet: Sheet, area: Rect): void {
   clearConditions(sheet, area)
   clearValidations(sheet, area)
+}
+
+/** Takes all rules from the cells of some ascending rows in some columns. */
+export function clearRulesInRows(sheet: Sheet, rows: readonly number[], columns: Pick<Rect, 'c1' | 'c2'>): void {
+  const partsOf = (range: Rect): Rect[] => withoutRows(range, rows, columns)
+  sheet.condFormats = sheet.condFormats.filter(rule => {
+    const parts = rule.ranges.map(partsOf)
+    return parts.every(([part], i) => part === rule.ranges[i]) || giveRanges(rule, parts.flat())
+  })
+  partValidations(sheet, partsOf)
 }
 
 /** Makes the rules of an area whole again, whose cells were parted by rows that have gone. */
