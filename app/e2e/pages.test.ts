@@ -52,6 +52,25 @@ test('a printed sheet shows what the screen shows, cut and repeated by pages', a
   assert.equal(await page.evaluate(() => app.printer.pageBreaks(app.sheet)?.rowBreaks.join()), '45')
 })
 
+test('texts of a hidden column stay hidden where a page or the window begins behind it', async () => {
+  const page = await freshPage()
+  const { html, hasGridline } = await page.evaluate(async () => {
+    const { sheet, wb, grid } = app
+    for (const [c, text] of ['Ada', 'earns 7000', '', 'Oslo', 'earns 9000'].entries()) wb.setInput(sheet, 0, c, text)
+    for (const c of [1, 4]) sheet.hiddenCols.add(c)
+    sheet.breaks = { rows: [], cols: [2] }
+    const html = await app.printer.htmlForSheet(sheet)
+    sheet.view = { top: 0, left: 2 }
+    grid.render()
+    // A text that runs over C1 takes its gridline away.
+    const [red] = grid.ctx.getImageData(28 + 63, 22, 1, 1).data
+    return { html, hasGridline: red! < 255 }
+  })
+  assert.doesNotMatch(html, /earns/)
+  assert.equal(html.split('<svg class="page"').length - 1, 2)
+  assert.equal(hasGridline, true)
+})
+
 test('a column that is wider than the paper is printed whole', async () => {
   const page = await freshPage()
   const html = await page.evaluate(() => {

@@ -13,7 +13,7 @@ export function textEnds(app: App, sheet: Sheet): TextEnd {
   return (r, c) => {
     const style = app.tableStyled(sheet, r, c, sheet.getStyle(r, c))
     const display = displayOf(sheet, r, c, style, showFormulas)
-    if (!display) return inItsCell(r, c)
+    if (!display || sheet.colWidth(c) <= 0) return inItsCell(r, c)
     const isFree = (col: number): boolean => col < MAX_COLS && isBlank(sheet, r, col) && !sheet.mergeAt(r, col)
     const room = (n: number): number | null => (n > 0 && isFree(c + n) ? sheet.colWidth(c + n) : null)
     const cell = {

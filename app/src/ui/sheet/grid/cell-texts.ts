@@ -173,6 +173,8 @@ export class CellTexts {
       const col = cols[at]
       if (!col || at === start || (at >= first && at <= last) || looks.isMerged(r, col.c)) continue
       const { c, x, w } = col
+      // A hidden column shows nothing, wherever a page or the window begins.
+      if (w <= 0) continue
       const result = looks.resultOf(r, c)
       this.entries.push({ r, c, at, box: { x, y, w, h }, style: withResult(looks.styleOf(r, c), result), result })
     }
