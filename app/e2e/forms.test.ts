@@ -178,6 +178,25 @@ test('a form opens another, which can be used however long it takes; larger than
   assert.deepEqual(await cells(page, 0, 1), ['one;two;', 2])
 })
 
+test('a form that leaves the window free can be used also over the one that opened it', async () => {
+  const [menu, note] = [
+    newModule('Menu', 'form', 'Private Sub Open_Click()\n  Note.Show 0\nEnd Sub'),
+    newModule('Note', 'form', 'Private Sub Done_Click()\n  Range("A1") = Box\n  Unload Me\nEnd Sub'),
+  ]
+  menu.form = { caption: 'Menu', w: 200, h: 120, controls: [control('commandbutton', 'Open', 10)] }
+  const controls = [control('textbox', 'Box', 10), control('commandbutton', 'Done', 50)]
+  note.form = { caption: 'Note', w: 200, h: 120, controls }
+  const page = await withModules(menu, note, newModule('Module1', 'std', 'Sub Main()\n  Menu.Show\nEnd Sub'))
+  await page.evaluate(() => void app.runMacro('Main'))
+  await page.click('.userForm >> text=Open')
+  await page.waitForSelector('[aria-label=Note] input:focus')
+  await page.keyboard.type('seen')
+  await page.click('.userForm >> text=Done')
+  await page.waitForSelector('[aria-label=Note]', { state: 'detached' })
+  assert.deepEqual(await cells(page, 0), ['seen'])
+  await page.waitForSelector('[aria-label=Menu] button:focus')
+})
+
 test('a form gets every key of who types faster than its code works', async () => {
   const scan = newModule(
     'Scan',
