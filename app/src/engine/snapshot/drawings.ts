@@ -28,13 +28,16 @@ const HIDING_FIELDS = ['hiddenCols', 'hiddenRows', 'filteredRows'] as const
  * A picture that was put into a row, or whose row is high enough for it now, goes with the row from then on, so that it
  * is hidden, too, when a filter hides the row. True when there was any.
  */
-function settleInRows(sheet: Sheet, before: readonly DrawingObject[], placesBefore?: SheetPlaces): boolean {
+function settleInRows(
+  sheet: Sheet,
+  before: readonly DrawingObject[],
+  places: { readonly before: SheetPlaces; readonly now: SheetPlaces },
+): boolean {
   const known = new Map(before.map(o => [o.id, o]))
-  const places = placesOf(sheet)
   const isNew = (o: DrawingObject): boolean => {
-    if (o.kind !== 'pic' || o.placement !== 'oneCell' || !cellsInRow(places, o)) return false
+    if (o.kind !== 'pic' || o.placement !== 'oneCell' || !cellsInRow(places.now, o)) return false
     const was = known.get(o.id)
-    return !was || (was.placement === 'oneCell' && !cellsInRow(placesBefore ?? places, was))
+    return !was || (was.placement === 'oneCell' && !cellsInRow(places.before, was))
   }
   const settled = objectsOf(sheet).filter(isNew)
   for (const o of settled) o.placement = 'twoCell'
@@ -48,14 +51,14 @@ function settleInRows(sheet: Sheet, before: readonly DrawingObject[], placesBefo
 export function followChange(sheet: Sheet, before: SideData, now: SideData, shifts: readonly Shift[]): boolean {
   const cellsMoved = shifts.length > 0 || SIZE_FIELDS.some(field => before[field] !== now[field])
   if (!cellsMoved && before.objects === now.objects) return false
-  const settled = !cellsMoved && settleInRows(sheet, before.objects as DrawingObject[])
+  const places = { before: placesOf(fieldsOf(before, SIZE_FIELDS)), now: placesOf(sheet) }
+  const [chartsBefore, objectsBefore] = [before.charts, before.objects] as [Chart[], DrawingObject[]]
+  const settled = !cellsMoved && settleInRows(sheet, objectsBefore, places)
   const objects = objectsOf(sheet)
   const drawn = cellsMoved ? [...sheet.charts, ...objects] : []
   const lines = tiedLines(objects)
   if (drawn.length === 0 && lines.length === 0) return settled
 
-  const places = { before: placesOf(fieldsOf(before, SIZE_FIELDS)), now: placesOf(sheet) }
-  const [chartsBefore, objectsBefore] = [before.charts, before.objects] as [Chart[], DrawingObject[]]
   const known = new Map([...chartsBefore, ...objectsBefore].map(one => [one.id, one]))
   const isGone = (one: Drawn): boolean => {
     const was = known.get(one.id)
@@ -73,7 +76,7 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
     if (was) followCells(one, was, places, shifts)
   }
   const isOnlySized = shifts.length === 0 && HIDING_FIELDS.every(field => before[field] === now[field])
-  if (cellsMoved && isOnlySized) settleInRows(sheet, objectsBefore, places.before)
+  if (cellsMoved && isOnlySized) settleInRows(sheet, objectsBefore, places)
   if (lines.length === 0) return true
   const locatedBefore = locateAll(objectsBefore, places.before)
   const located = locateAll(objects, places.now)
