@@ -129,9 +129,11 @@ export function cover(drawn: Drawn, { x, y, w, h }: Box, places: SheetPlaces): v
   drawn.h = down
 }
 
-/** Whether a drawing is a picture within one row. It keeps its proportions whatever becomes of the row. */
+/** Whether a drawing is a picture or icon within one row. It keeps its proportions whatever becomes of the row. */
 const isPhoto = (places: SheetPlaces, drawn: Drawn): boolean =>
-  drawn.kind === 'pic' && drawn.lockAspect === true && !drawn.over && cellsInRow(places, drawn) !== null
+  (drawn.kind === 'icon' || (drawn.kind === 'pic' && drawn.lockAspect === true)) &&
+  !drawn.over &&
+  cellsInRow(places, drawn) !== null
 
 /**
  * Gives a picture in a row the size that it has there: its own, or less where the row is too low for it. It remembers

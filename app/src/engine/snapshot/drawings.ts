@@ -25,7 +25,7 @@ function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Loca
 const HIDING_FIELDS = ['hiddenCols', 'hiddenRows', 'filteredRows'] as const
 
 /**
- * A picture that was put into a row, or whose row is high enough for it now, goes with the row from then on, so that it
+ * A picture or icon that was put into a row, or whose row is high enough for it now, goes with the row from then on, so that it
  * is hidden, too, when a filter hides the row. True when there was any.
  */
 function settleInRows(
@@ -35,7 +35,7 @@ function settleInRows(
 ): boolean {
   const known = new Map(before.map(o => [o.id, o]))
   const isNew = (o: DrawingObject): boolean => {
-    if (o.kind !== 'pic' || o.placement !== 'oneCell' || !cellsInRow(places.now, o)) return false
+    if (!['pic', 'icon'].includes(o.kind) || o.placement !== 'oneCell' || !cellsInRow(places.now, o)) return false
     const was = known.get(o.id)
     return !was || (was.placement === 'oneCell' && !cellsInRow(places.before, was))
   }

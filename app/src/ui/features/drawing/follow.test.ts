@@ -161,20 +161,21 @@ test('a picture goes with its row as soon as this is high enough for it', () => 
     ...{ id, kind: 'pic', src: '', anchor: { r, c: 0, dx: 0, dy: 0 }, w: 60, h: 50 },
     ...{ lockAspect: true, placement: 'oneCell' },
   })
-  app.sheet.objects = [photo('a', 1), photo('b', 2)]
+  const icon: DrawingObject = { ...photo('c', 1), kind: 'icon', icon: 'star' } as DrawingObject
+  app.sheet.objects = [photo('a', 1), photo('b', 2), icon]
   const heights = (): number[] => app.objList().map(o => o.h)
   // Row 3 comes to the top with its picture, and that of row 2 lies over it: it isn't its own.
   select(app, 1, 0, 1, ALL_COLS)
   app.hideRows()
   app.setRowHeights(2, 60)
   app.unhideRows()
-  assert.deepEqual(heights(), [50, 50])
+  assert.deepEqual(heights(), [50, 50, 50])
   app.setRowHeights(1, 60)
   select(app, 1, 0, 1, ALL_COLS)
   app.hideRows()
-  assert.deepEqual(heights(), [0, 50])
+  assert.deepEqual(heights(), [0, 50, 0])
   app.unhideRows()
-  assert.deepEqual(heights(), [50, 50])
+  assert.deepEqual(heights(), [50, 50, 50])
 })
 
 test('what lies over hidden rows alone is gone with them and comes back with them', () => {
