@@ -37,7 +37,9 @@ function cellsSaid(sheet: Sheet): string {
   const mix = (value: number): void => {
     hash = (Math.imul(hash, 16_777_619) + value) | 0
   }
-  for (const cell of sheet.cells.values()) {
+  // Commands that were undone leave the cells in another order.
+  for (const key of Float64Array.from(sheet.cells.keys()).sort()) {
+    const cell = sheet.cells.get(key)!
     const value = sheet.getValue(cell.r, cell.c)
     mix(cell.r * 16_384 + cell.c)
     if (cell.style || cell.formula) mix(7)

@@ -210,6 +210,11 @@ test('items are folded that the rows of the file show so', async () => {
 test('a data model that nobody changed goes back as it came, with all that reads it', async () => {
   const opened = await openParts(PARTS)
   const wb = Workbook.deserialize(structuredClone(opened.serialize()))
+  // What was deleted and came back stands behind the other cells.
+  const { cells } = wb.sheets[1]!
+  const [key, cell] = [...cells][0]!
+  cells.delete(key)
+  cells.set(key, cell)
   const told: string[] = []
   const onLoss = (sentence: string): void => void told.push(sentence)
   const saved = await savedParts(wb, { onLoss })
