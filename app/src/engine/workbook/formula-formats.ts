@@ -279,6 +279,30 @@ const letNames: Rule = (args, place) => {
   return result ? formatsOf(result, { ...place, names }) : GENERAL
 }
 
+/** What a LAMBDA gives for parameters whose values have some formats. */
+function called(lambda: Node | undefined, values: readonly (string | null)[], place: Place): string | null {
+  if (lambda?.t !== 'fn' || lambda.name !== 'LAMBDA') return null
+  const names = new Map(place.names)
+  for (const [i, parameter] of lambda.args.slice(0, -1).entries()) {
+    if (parameter.t === 'name') names.set(parameter.name.toLowerCase(), [values[i] ?? null])
+  }
+  return single(lambda.args.at(-1), { ...place, names })
+}
+/** MAP, BYROW and BYCOL: a function of the values of each array. */
+const mapped: Rule = (args, place) => [
+  called(
+    args.at(-1),
+    args.slice(0, -1).map(array => single(array, place)),
+    place,
+  ),
+]
+/** REDUCE and SCAN: what comes out goes in again with the next value. */
+const gathered: Rule = ([first, array, lambda], place) => {
+  const value = single(array, place)
+  const once = called(lambda, [single(first, place), value], place)
+  return [called(lambda, [once, value], place)]
+}
+
 /** GROUPBY: the keys as they are, and what a function makes of the values. */
 const groups: Rule = ([keys, values, by], place) => {
   if (!keys || !values) return GENERAL
@@ -344,6 +368,8 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['TOCOL TOROW WRAPROWS WRAPCOLS TRANSPOSE', reshaped],
   ['SUMPRODUCT', sumOfProducts],
   ['LET', letNames],
+  ['MAP BYROW BYCOL', mapped],
+  ['REDUCE SCAN', gathered],
   ['GROUPBY', groups],
   ['PIVOTBY', acrossGroups],
 ]
@@ -410,9 +436,17 @@ function formatsOfName({ name, sheet: scope }: NameNode, place: Place): Formats 
   return formatsOf(tree, { ...place, sheet: defined.sheet ?? sheet, names: new Map(), depth: place.depth + 1 })
 }
 
+/** Whether a part of a formula is the whole days of another one, as INT(A2) is of A2. */
+const isWholeOf = (node: Node, other: Node): boolean =>
+  node.t === 'fn' &&
+  rules.get(node.name) === wholePart &&
+  node.args.length === 1 &&
+  JSON.stringify(node.args[0]) === JSON.stringify(other)
+
 /** A+B+C+… leans left: it is read from its far end, without nesting. */
 function formatsOfOperation(node: BinaryNode, place: Place): Formats {
   if (node.op === ':') return formatsOf(node.a, place)
+  if (node.op === '-' && isWholeOf(node.b, node.a)) return remainder([node.a, num(1)], place)
   const chain: (typeof node)[] = []
   let first: Node = node
   for (; first.t === 'bin' && first.op !== ':'; first = first.a) chain.push(first)
