@@ -1,7 +1,7 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
 // several rows, and keep there what all records are measured by, such as the points of a test.
 import { foldCase, isYear, isYearInRow, numbersFrom } from '../core/index.ts'
-import { isDateFormat, isPercentFormat } from '../format/index.ts'
+import { isDateFormat, isPercentFormat, showsDays } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { cellsMeant } from '../workbook/formula-references.ts'
@@ -16,12 +16,18 @@ const MOST_TITLES = 4
 
 // ---- one row ----
 
-/** Whether a cell says a year, or is a date: what headers of months and years hold. */
-function isPeriod(sheet: Sheet, r: number, c: number): boolean {
+/** How well a number names others: years and days do, times name amounts only, and amounts none. */
+function rankOf(sheet: Sheet, r: number, c: number): number {
   const value = sheet.getValue(r, c)
-  if (typeof value !== 'number') return false
-  return isYear(value) || isDateFormat(sheet.getStyle(r, c).numFmt)
+  if (typeof value !== 'number') return 0
+  const { numFmt } = sheet.getStyle(r, c)
+  return isYear(value) || showsDays(numFmt) ? DAY : Number(isDateFormat(numFmt))
 }
+const DAY = 2
+/** Whether a cell says a year, a date or a time: what headers of months, years and hours hold. */
+const isPeriod = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > 0
+/** Whether it names the number below it. */
+const isOverNamed = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > rankOf(sheet, r + 1, c)
 
 /** Numbers of a row side by side that go on by one, as years and the points of a scale do; years also every so many. */
 interface Counted {
@@ -95,7 +101,7 @@ function voteFor(sheet: Sheet, r: number, c: number): number {
   if (sheet.getStyle(r, c).bold && !sheet.getStyle(r + 1, c).bold) return 1
   if (typeof top === 'string') return Number(typeof sheet.getValue(r + 1, c) !== 'string')
   if (typeof top !== 'number') return 0
-  return isPeriod(sheet, r, c) && !isPeriod(sheet, r + 1, c) ? 1 : -1
+  return isOverNamed(sheet, r, c) ? 1 : -1
 }
 
 const filledColumns = (sheet: Sheet, area: Rect): number[] => sheet.filled().columnsIn(area)
@@ -344,7 +350,7 @@ class Top {
     // Records hold years, too. Several that name columns leave the column of labels blank.
     if (filled.some(c => isPeriod(sheet, r, c))) {
       const areNames = filled.length > 1 && filled[0] !== columns[0]
-      return areNames && filled.every(c => isPeriod(sheet, r, c) && !isPeriod(sheet, r + 1, c))
+      return areNames && filled.every(c => isOverNamed(sheet, r, c))
     }
     const isLabelled = filled.length < columns.length || filled.length > 1
     const own = filled.map(c => ({ c, text: String(sheet.getValue(r, c)) }))
@@ -392,9 +398,10 @@ export function hasLabels(sheet: Sheet, area: Rect): boolean {
   const { r1, c1, r2, c2 } = area
   let isNamed = false
   for (const [r, , label] of sheet.iterValues({ r1, c1, r2, c2: c1 })) {
-    if (typeof label !== 'string' && !isPeriod(sheet, r, c1)) return false
+    const rank = typeof label === 'string' ? DAY : rankOf(sheet, r, c1)
+    if (rank === 0) return false
     const [next] = sheet.iterValues({ r1: r, c1: c1 + 1, r2: r, c2 })
-    if (typeof next?.[2] !== 'string' && typeof next?.[2] !== 'undefined') isNamed ||= !isPeriod(sheet, r, next[1])
+    if (typeof next?.[2] !== 'string' && typeof next?.[2] !== 'undefined') isNamed ||= rankOf(sheet, r, next[1]) < rank
   }
   return isNamed
 }

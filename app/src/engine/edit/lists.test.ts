@@ -32,6 +32,9 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Ann|2010|2020', 'Bob|1800|1990'], false],
     [['Region|1/1/2024|2/1/2024', 'North|150|170'], true],
     [['Ann|1/1/2024|x', 'Bob|2/1/2024|'], false],
+    [['Name|1/1/2024|1/2/2024', 'Ann|7:30|8:00'], true],
+    [['Room|8:00|9:00', 'Hall|12|15'], true],
+    [['Ann|7:30|8:00', 'Bob|7:00|9:00'], false],
     [['Month|19%|7%', 'Jan|120|35'], true],
     [['Ann|19%|7%', 'Bob|12%|5%'], false],
     [['Interest|3%', 'Loan|9000'], false],
@@ -199,6 +202,8 @@ test('a first column of labels is known', () => {
     [['Item|Jan|Feb', 'Pen|1|2', 'Ink|3|4'], true],
     [['Jan|Feb', '1|2'], false],
     [['Year|Q1|Q2', '2024|1|2', '2025|3|4'], true],
+    [['Name|Mon|Tue', 'Ann|7:30|8:00'], true],
+    [['From|To', '7:30|8:00'], false],
     [['a|b', 'c|d'], false],
   ]
   for (const [rows, isNamed] of cases) {

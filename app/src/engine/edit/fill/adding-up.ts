@@ -4,7 +4,7 @@ import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr, isYear } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
-import { isDateFormat, isPercentFormat } from '../../format/index.ts'
+import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
@@ -244,7 +244,8 @@ function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, after) === null) return false
   const [here, next] = [cellAt(line, i), cellAt(line, after)]
   const formatOf = ({ r, c }: CellPos): string | undefined => line.sheet.getStyle(r, c).numFmt
-  if (isDateFormat(formatOf(here))) return !isDateFormat(formatOf(next))
+  if (showsDays(formatOf(here))) return !showsDays(formatOf(next))
+  if (showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
   if (isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
   if (line.isColumn && isOfScale(line.sheet, here.r, here.c, listAround(line, here.r))) return true
   const isFirst = !line.isColumn && (i === 0 || line.sheet.getValue(here.r, i - 1) === null)

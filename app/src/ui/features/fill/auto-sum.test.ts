@@ -45,6 +45,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
+    [['Week|Mon|Tue', '3/1/2027|7:30|8:00'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
+    [['Name|3/1/2027|3/2/2027', 'Ann|7:30|8:00', 'Bo|7:00|9:00'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['8:00|9:00', '5|6', '7|8'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['2000|1', '500|2'], 'A3', '=SUM(A1:A2)', 'A1:A2'],
     [['2026|2027'], 'A2', '=SUM(A1:A1)', 'A1:A1'],
     // Where some numbers are totals of others, these count only there.
