@@ -1,6 +1,5 @@
 // Bars above the formula bar: something about the workbook that its user should know and may act on.
 
-import { removeAfter } from './elements.ts'
 import { icon } from './icons/index.ts'
 import { byId, el } from './index.ts'
 import { findMarked, mark } from './marks.ts'
@@ -12,14 +11,12 @@ export interface MessageBar {
   button?: string
   /** What the button does once the bar is gone. */
   run?: () => void
-  /** Milliseconds after which the bar goes by itself. */
-  ms?: number
 }
 
 /** Puts bars on the page and takes them off. Tests without a page replace it. */
 export const messageBars = {
   hide: (id: string): void => findMarked('bar', id)?.remove(),
-  show(id: string, { title, text, button, run, ms }: MessageBar): void {
+  show(id: string, { title, text, button, run }: MessageBar): void {
     hideMessageBar(id)
     const act = (): void => {
       hideMessageBar(id)
@@ -35,7 +32,6 @@ export const messageBars = {
       el('button', { type: 'button', title: 'Close', html: icon('close'), onClick: () => hideMessageBar(id) }),
     )
     byId('messageBars').append(bar)
-    if (ms !== undefined) removeAfter(bar, ms)
   },
 }
 

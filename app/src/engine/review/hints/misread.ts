@@ -18,7 +18,7 @@ const YEAR = /^[12]\d{3}$/
 
 /** An entry that names something, and was read as a date or a number. */
 export interface Misread {
-  title: string
+  kind: 'date' | 'year' | 'code'
   /** What it was taken for. */
   what: string
   /** What was typed. */
@@ -28,9 +28,9 @@ export interface Misread {
 /** What a text has become that names something; null where a number was meant. */
 export function misreadAs(typed: string, value: number, format: string | undefined): Misread | null {
   const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
-  if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
-  if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
-  return isCode(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
+  if (RESULT.test(typed)) return { kind: 'date', what: date, meant: typed }
+  if (YEAR.test(typed) && showsDays(format)) return { kind: 'year', what: date, meant: value }
+  return isCode(typed) ? { kind: 'code', what: `a number, ${value}`, meant: typed } : null
 }
 
 /** Says what 21 has become in a cell for percentages, where 21% was meant; null for all others. */

@@ -8,8 +8,7 @@ import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, typeRows } from '../../testing/sheet-fixture.ts'
-import { notices } from '../../widgets/index.ts'
-import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
+import { type NoticeAction, notices } from '../../widgets/elements.ts'
 import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
@@ -487,25 +486,26 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
   assert.match(said.join(), /^"2 kg" in A1 is/)
 })
 
-test('a result or a year that became a date, or a phone number without its zero, can be taken back to what was typed', () => {
+test('a result or a year that became a date, or a phone number without its zero, can be taken back to what was typed', t => {
   const app = headlessApp()
-  const bars: MessageBar[] = []
-  const { show } = messageBars
-  messageBars.show = (_, bar) => void bars.push(bar)
+  const offers: (NoticeAction | undefined)[] = []
+  t.mock.method(notices, 'show', (_text: string, _ms: number, offer?: NoticeAction) => {
+    offers.push(offer)
+    return null
+  })
   app.wb.setStyle(app.sheet, 0, 3, { numFmt: '00000' })
   for (const [c, text] of ['3/14', '2-1', '3-2', '04109', '0170123', '0.5', '3/5/1901'].entries()) type(app, 0, c, text)
   type(app, 0, 6, '1834')
-  messageBars.show = show
   assert.deepEqual(
-    bars.map(({ button }) => button),
+    offers.map(offer => offer?.label),
     ['Keep 2-1', 'Keep 0170123', 'Keep 1834'],
   )
-  bars[2]!.run?.()
+  offers[2]!.run()
   assert.deepEqual([app.sheet.getValue(0, 6), app.sheet.getStyle(0, 6).numFmt], [1834, undefined])
-  bars[1]!.run?.()
+  offers[1]!.run()
   assert.equal(app.sheet.getValue(0, 4), '0170123')
   app.doUndo()
-  bars[0]!.run?.()
+  offers[0]!.run()
   assert.equal(app.sheet.getValue(0, 1), '2-1')
   assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)
   app.doUndo()
@@ -516,11 +516,11 @@ test('who keeps a code is asked of the next one, too; the question goes with the
   const app = headlessApp()
   const asked: string[] = []
   let keep = (): void => {}
-  t.mock.method(messageBars, 'show', (_: string, { text, run }: MessageBar) => {
+  t.mock.method(notices, 'show', (text: string, _ms: number, offer?: NoticeAction) => {
     asked.push(text)
-    keep = run!
+    keep = offer!.run
+    return { remove: () => void asked.push('gone') }
   })
-  t.mock.method(messageBars, 'hide', () => void asked.push('gone'))
   type(app, 0, 0, '04109')
   type(app, 0, 1, '0170')
   assert.deepEqual(asked.splice(0), ['"04109" was taken as a number, 4109.'])

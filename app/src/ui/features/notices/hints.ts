@@ -26,13 +26,11 @@ import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { notices } from '../../widgets/index.ts'
-import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 
-const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */
 const READING_TIME = 10_000
-const DECIDING_TIME = 30_000
+const DECIDING_TIME = 15_000
 
 /** The notices that each window has shown. */
 const told = new WeakMap<App, Set<string>>()
@@ -43,8 +41,8 @@ function isFirst(app: App, notice: string): boolean {
   return !known.has(notice) && !!known.add(notice)
 }
 
-/** The entry of which the bar speaks, as it was read. */
-const offered = new WeakMap<App, CellAt & { value: number; title: string }>()
+/** The entries that each window offered to keep as typed, by the kind of their notice, and how they were read. */
+const offered = new WeakMap<App, Map<string, CellAt & { value: number; notice: HTMLElement | null }>>()
 
 /** The notice that came last, with the entry of which it speaks. */
 const shown = new WeakMap<App, CellAt & { input: string; notice: HTMLElement | null }>()
@@ -61,14 +59,16 @@ function endNotice(app: App): void {
 changeFollowers.push({ begin: () => {}, end: endNotice })
 
 /**
- * Takes the bar away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too.
+ * Takes an offer away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too.
  */
 function takeBack(app: App): void {
-  const entry = offered.get(app)
-  if (!entry || app.wb.sheetByUid(entry.uid)?.getValue(entry.r, entry.c) === entry.value) return
-  offered.delete(app)
-  told.get(app)?.delete(entry.title)
-  hideMessageBar(BAR)
+  const offers = offered.get(app)
+  for (const [kind, { uid, r, c, value, notice }] of offers ?? []) {
+    if (app.wb.sheetByUid(uid)?.getValue(r, c) === value) continue
+    notice?.remove()
+    offers?.delete(kind)
+    told.get(app)?.delete(kind)
+  }
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
@@ -77,8 +77,8 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
   const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
   const misread = misreadAs(typed, value, format)
   // A format for postcodes shows their zeros.
-  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.title)) return false
-  const { title, what, meant } = misread
+  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.kind)) return false
+  const { kind, what, meant } = misread
   const keepOn = (sheet: Sheet): void => {
     if (sheet.getValue(r, c) !== value) return
     app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
@@ -90,9 +90,9 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
     app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
-  const text = `"${typed}" was taken as ${what}.`
-  offered.set(app, { uid, r, c, value, title })
-  showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
+  const action = { label: `Keep ${typed}`, run: keep }
+  const notice = notices.show(`"${typed}" was taken as ${what}.`, DECIDING_TIME, action)
+  offered.set(app, (offered.get(app) ?? new Map()).set(kind, { uid, r, c, value, notice }))
   return true
 }
 
