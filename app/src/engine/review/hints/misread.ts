@@ -50,7 +50,7 @@ export function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null
   if (!table || query?.load?.to !== 'table' || r < dataR1(table) || r > dataR2(table)) return null
   const { name } = table.columns[c - table.c1]!
   if (!query.load.cols?.some(own => isSameName(own, name))) return null
-  const text = `The next refresh of "${query.name}" will replace what you typed into its data. Change it at its source, or note it in a column of your own beside them.`
+  const text = `The next refresh of "${query.name}" will replace this entry. Change it at its source, or write it into a column beside the data.`
   return { kind: 'queryData', text }
 }
 

@@ -18,6 +18,6 @@ export function tellBrokenRules(sheet: Sheet, area: Rect): void {
   const [first, ...others] = cellsAgainstRules(sheet, part)
   if (!first) return
   const which = others.length === 0 ? 'holds' : `and ${others.length} more hold`
-  const text = `${addr(first.r, first.c)} ${which} what may not be typed there. To see such cells, click the arrow of Data Validation > Circle Invalid Data.`
+  const text = `${addr(first.r, first.c)} ${which} what may not be typed there. Data > Data Validation > Circle Invalid Data shows them.`
   toast(text, 12_000)
 }

@@ -13,7 +13,7 @@ export function noteCopiedValues({ wb }: Sheet): () => void {
     if (!copied || copied === before) return
     const { r, c } = copied
     toast(
-      `The formula in ${addr(r, c)} reads another workbook or calls a function that Quintabel lacks. Its copies hold the value of that cell, not their own.`,
+      `The formula in ${addr(r, c)} can't be calculated here. Its copies hold the same value, not their own.`,
       12_000,
     )
   }

@@ -157,7 +157,7 @@ export function watchColumn(app: App, sheet: Sheet, { t, i = 0, prev }: TableEdi
     if (!before || beside() === before) return false
     const { name } = t.columns[i]!
     const others = isFiltered ? 'those that the filter hides' : 'those above'
-    const text = `All rows of "${name}" are calculated this way now, also ${others}. If only some are meant, undo, select these, and end the formula with Ctrl+Enter.`
+    const text = `All rows of "${name}" have the new formula now, also ${others}. To change only some, undo, select them, and end it with Ctrl+Enter.`
     return tellHow(app, { kind: `column ${t.name} ${name}`, text }, home)
   }
 }

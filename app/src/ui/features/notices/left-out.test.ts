@@ -550,10 +550,7 @@ test('who takes a record in that belongs further up learns that formulas find wr
   const rows = ['Km|Fee||=VLOOKUP(400,$A$2:$B$4,2)', '0|1', '50|2', '150|3']
   for (const [km, said] of [
     ['300', null],
-    [
-      '100',
-      'The formula in D1 takes the nearest entry of this list and finds wrong ones now, because they no longer rise.',
-    ],
+    ['100', 'The formula in D1 finds wrong entries now, because this list is no longer sorted.'],
   ] as const) {
     const app = appWithRows(...rows)
     type(app, 'A5', km)

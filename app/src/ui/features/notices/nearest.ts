@@ -15,7 +15,7 @@ export function noteNearest(sheet: Sheet, records: Rect): () => void {
     if (!cell) return
     const place = sheetPrefix(cell.sheet === sheet ? undefined : cell.sheet.name) + addr(cell.r, cell.c)
     toast(
-      `The formula in ${place} takes the nearest entry of this list and finds wrong ones now, because they no longer rise. Sort them from the smallest to the largest, or undo this.`,
+      `The formula in ${place} finds wrong entries now, because this list is no longer sorted. Sort it from smallest to largest, or undo this.`,
       12_000,
     )
   }

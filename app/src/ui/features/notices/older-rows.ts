@@ -70,7 +70,7 @@ function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => 
 export function noLongerMatch(sheets: readonly Sheet[], rows = 'these rows'): string | null {
   if (sheets.length === 0) return null
   const names = new Intl.ListFormat('en').format(sheets.map(({ name }) => `"${name}"`))
-  return `Formulas on ${names} read ${rows} by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
+  return `Formulas on ${names} read ${rows} by their place, so they show other records now. Undo this, and look the records up by name.`
 }
 
 /** Says which rows below an area are left of a longer list that stood there; null without any. */

@@ -21,8 +21,5 @@ export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: reado
   if (last?.uid === uid && last.r === r - 1) return
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
   const list = others.length === 1 ? 'lists' : 'list'
-  toast(
-    `${names} ${list} these records one by one, without the new one. To have it there, too, give it a row there and fill the formulas down from the row above.`,
-    12_000,
-  )
+  toast(`${names} ${list} these records one by one, without the new one. Add a row for it there.`, 12_000)
 }

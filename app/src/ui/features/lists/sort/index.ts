@@ -53,10 +53,10 @@ const staysOnTop = ({ r, c }: { r: number; c: number }): string =>
   `Row ${r + 1} stays on top: the formulas in column ${colToName(c)} go on from its value.`
 
 const readsElsewhere = ({ moving, fixed }: Reading): string =>
-  `Formulas with references such as ${moving} read other cells now, because their rows have moved. Undo this, fix the references with $, as in ${fixed}, and sort again.`
+  `Formulas with references such as ${moving} read other cells now that their rows have moved. Undo this, write ${fixed}, and sort again.`
 
 const notInTime = (date: string): string =>
-  `Dates before 1900, such as "${date}", are texts and sorted by their letters. For the order of time, write the years into a column of their own and sort by that.`
+  `Dates before 1900, such as "${date}", are texts and sorted as such. To sort by time, put the years into a column of their own.`
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null

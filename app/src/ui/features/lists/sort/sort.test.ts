@@ -239,8 +239,8 @@ test('entries that were typed beside a table or a filter are never left behind w
 test('sorting tells which references to other sheets did not stay with their records', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [rows: string[], told: RegExp | null][] = [
-    [['Zoe|=May!B2', 'Ann|=May!B3'], /such as May!B2 read other cells now.* as in May!\$B\$2,/],
-    [['Zoe|=SUM(May!B2:B$9)', 'Ann|1'], /such as May!B2:B\$9 read .* as in May!\$B\$2:\$B\$9,/],
+    [['Zoe|=May!B2', 'Ann|=May!B3'], /such as May!B2 read other cells now.* write May!\$B\$2,/],
+    [['Zoe|=SUM(May!B2:B$9)', 'Ann|1'], /such as May!B2:B\$9 read .* write May!\$B\$2:\$B\$9,/],
     [['Ann|=May!B2', 'Zoe|=May!B3'], null],
     [['Ann|=May!B2+1', 'Zoe|=B2+1', 'Ben|=B3+1'], null],
     [['Zoe|=May!B2+1', 'Ann|=B2+1', 'Ben|=B3+1'], null],
@@ -282,7 +282,7 @@ test('sorting tells of formulas that take the nearest entry of a list that no lo
     app.sortQuick(order)
     const texts = told.mock.calls.slice(before).map(({ arguments: args }) => String((args as unknown[])[0]))
     assert.deepEqual(
-      texts.map(text => text.startsWith('The formula in F1 takes the nearest entry')),
+      texts.map(text => text.startsWith('The formula in F1 finds wrong entries')),
       isTold ? [true] : [],
       formula,
     )
