@@ -29,7 +29,7 @@ const isPeriod = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, 
 /** Whether it names the number below it. */
 const isOverNamed = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > rankOf(sheet, r + 1, c)
 
-/** Numbers of a row side by side that go on by one, as years and the points of a scale do; years also every so many. */
+/** Numbers side by side that go on by one, as years and the points of a scale do; years also by five or ten. */
 interface Counted {
   readonly columns: readonly number[]
   readonly step: number
@@ -37,7 +37,7 @@ interface Counted {
 
 /** Least numbers that count; two years are enough, one after the other. */
 const LEAST_COUNTED = 3
-/** Tables of years have each, or one in so many. */
+/** Tables of years have each one, or at least one in this many. */
 const WIDEST_STEP = 10
 
 function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {

@@ -72,8 +72,8 @@ export function bringHome(sheet: Sheet, cells: Rect, from: Sheet): void {
 }
 
 /**
- * Has moved records that began the list from which they came go on as the others do among which they are now, as long as
- * these begin their list in the same way: a balance would begin anew in the middle.
+ * Has moved records that began the list from which they came go on as the others do among which they are now, as long
+ * as these begin their list in the same way: a balance would begin again in the middle.
  */
 export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
   const rows = rowsOf(sheet, cells)

@@ -269,7 +269,7 @@ export class Dialogs {
       removeEventListener('keydown', onKey, true)
       options.onClose?.(result)
       settle(result)
-      // Whoever was writing in the dialog below goes on there.
+      // A person who was writing in the dialog below goes on there.
       const isWriting = this.stack.at(-1) === below && below?.box.contains(focused) && focused?.matches(FIELDS)
       if (isWriting && focused instanceof HTMLElement) focused.focus({ preventScroll: true })
       else this.app.grid.canvas.focus()
@@ -297,7 +297,7 @@ export class Dialogs {
     const takeFocus = (): void => {
       isFocused = true
       clearTimeout(opening)
-      // Whoever is in a field already keeps writing there.
+      // A person who is in a field already keeps writing there.
       if (!box.contains(document.activeElement)) focusFirst(body, footer)
     }
     const onKey = (event: KeyboardEvent): void => {

@@ -355,7 +355,7 @@ function choose(): void {
   const row = current()
   if (row && submenus.has(row)) openSubmenu(row)
   else if (row) row.click()
-  // Whoever wants nothing of a cell's list goes on typing there.
+  // A person who wants nothing of a cell's list goes on typing there.
   else if (typed.onOther) leaveMenus()
 }
 

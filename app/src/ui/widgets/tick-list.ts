@@ -42,7 +42,7 @@ export function tickList(
   /** What the search finds; every item without one. */
   let found = items
   const atFirst: ReadonlySet<Item> = new Set(ticked)
-  /** Ticked from the beginning, not by whoever searches now. */
+  /** Ticked from the beginning, not by the person who searches now. */
   const unasked = new Set(ticked)
   const isOn = (item: Item): boolean => ticked.has(item)
   /** Blank cells may be ticked where there are none yet: what is ticked holds for those to come. */

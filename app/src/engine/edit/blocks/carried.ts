@@ -284,7 +284,7 @@ function closedFormulas({ sheet, range }: Carried): Map<number, Node> {
  * Call it before cells are brought to a place and pasted there, and what it returns when they are. It gives those that
  * came as values the formulas of the list there, if they had the same ones: people exchange records between two copies
  * of a workbook. Records below others that came with all that they read go on from these, too: a balance doesn't begin
- * anew. Returns how many values became formulas. The caller recalculates.
+ * again. Returns how many values became formulas. The caller recalculates.
  */
 export function takingUpFormulas(carried: Carried, sheet: Sheet, place: Rect): () => number {
   const { range, lost = [] } = carried
@@ -374,7 +374,7 @@ function withoutFile(data: unknown): unknown {
   const own = Object.entries(data).filter(
     ([name, value]) => !OF_FILES.has(name) || (name === 'rich' && isRecord(value)),
   )
-  // Formats of single words are written anew: their file may have had other theme colours.
+  // Formats of single words are written again: their file may have had other theme colours.
   return Object.fromEntries(own.map(([name, value]) => [name, name === 'xml' ? '' : withoutFile(value)]))
 }
 
@@ -393,7 +393,7 @@ function shownIn(data: unknown): ShownResult[] {
 
 const count = (data: unknown): number => (isIndex(data, Number.MAX_SAFE_INTEGER) ? data : 0)
 
-/** Reads such a text, whoever wrote it, with pauses that tell the share that is done. Null when it is none. */
+/** Reads such a text from any program, with pauses that tell the share that is done. Null when it is none. */
 export function* unpack(text: string): Generator<number, Carried | null> {
   let carried: unknown
   try {

@@ -280,7 +280,7 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
 
 /**
  * Has a table take in what was just written right below its records, over their end or beside them, as it stands:
- * nothing moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
+ * nothing moves, because macros that write cell by cell go by their places. Totals stay where they are.
  */
 export function takeWritten(sheet: Sheet, area: Rect): void {
   const taking = tableTaking(sheet, area)

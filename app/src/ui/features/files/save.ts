@@ -271,8 +271,8 @@ async function asWorkbook({ api, dialogs }: App, path: string): Promise<string |
 const SHOWN = 'Only What Shows'
 
 /**
- * Asks whether hidden rows and columns go into a new text file, which whoever gets it reads; null when the user gives
- * up.
+ * Asks whether hidden rows and columns go into a new text file, which everyone who gets it can read; null when the user
+ * gives up.
  */
 async function partFor({ sheet, dialogs }: App, path: string): Promise<FilePart | null> {
   if (!TEXT.test(path) || !hidesSome(sheet)) return 'all'

@@ -49,7 +49,7 @@ const setText = (node: HTMLElement, text: string): void => {
 }
 
 /**
- * What a control starts with the mouse or a key, once the control before it has let the focus go. Whoever types on
+ * What a control starts with the mouse or a key, once the control before it has let the focus go. A person who types on
  * means the field where its code leaves the focus: the keys wait for that, except for what the code asks.
  */
 const press =

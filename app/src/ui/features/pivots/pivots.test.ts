@@ -420,7 +420,7 @@ test('who comes to a pivot table with older figures is told once and can refresh
   assert.equal(total(), 12)
   visit()
   assert.equal(said().length, 1)
-  // Whoever refreshes it otherwise is no longer told.
+  // A refresh in another way no longer tells it.
   change(1, 1, '20')
   visit()
   assert.equal(notice.remove.mock.callCount(), 1)

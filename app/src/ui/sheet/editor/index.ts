@@ -277,8 +277,8 @@ export class Editor {
   }
 
   /**
-   * Selects a text that was refused: whoever types on means the next entry, which takes its place. Arrow keys lead into
-   * the text, to correct it. A formula that is being corrected keeps its caret.
+   * Selects a text that was refused: a person who types on means the next entry, which takes its place. Arrow keys lead
+   * into the text, to correct it. A formula that is being corrected keeps its caret.
    */
   private markRefused(): void {
     if (!this.app.dialogs.anyOpen) this.focus()

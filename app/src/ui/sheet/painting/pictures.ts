@@ -54,8 +54,8 @@ const LARGE = 1_000_000
 const firstPixels = new WeakMap<HTMLImageElement, ImageBitmap>()
 
 /**
- * The pixels of a large picture that was just loaded, for whoever paints it first, and closes them. The browser keeps
- * those that it decodes for an image itself, long after the picture is gone.
+ * The pixels of a large picture that was just loaded, for the code that paints it first, and closes them. The browser
+ * keeps those that it decodes for an image itself, long after the picture is gone.
  */
 export function takePixels(image: HTMLImageElement): ImageBitmap | null {
   const pixels = firstPixels.get(image) ?? null

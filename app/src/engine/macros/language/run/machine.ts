@@ -20,7 +20,8 @@ const DEEPEST = 400
 /** Steps between two places where code hands over. */
 const MOST_STEPS = 512
 /**
- * Where these take more milliseconds, code hands over sooner: whoever stops it can't wait for hundreds of slow steps.
+ * Where these take more milliseconds, code hands over sooner: a person who stops it can't wait for hundreds of slow
+ * steps.
  */
 const SLOW = 5
 
