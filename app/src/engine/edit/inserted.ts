@@ -99,24 +99,25 @@ const endsGroup = (sheet: Sheet, at: number, list: List): boolean =>
 
 /**
  * What the records of a list became when rows were inserted above the first one or below the last; null elsewhere.
- * Subtotals part the records, and the rules with them: of a group, the two records beside the new rows tell these.
+ * Subtotals part the records, and the rules with them: of a group, the two records beside the new rows stand for all.
  */
 function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth | null {
   const first = list.r1 + Number(list.hasHeader)
   const frame = { top: list.r1, hasTotals: false, isInserted: true }
-  if (at === first) {
-    const now = { r1: first, r2: list.r2 + count }
-    return new Growth(sheet, { ...list, r1: first + count, r2: now.r2 }, now, frame)
-  }
-  if (at === list.r2 + 1) return new Growth(sheet, { ...list, r1: first }, { r1: first, r2: list.r2 + count }, frame)
   const isRecord = (r: number): boolean => r >= first && r <= list.r2 && !isTotalRow(sheet, r, list)
   if (endsGroup(sheet, at, list)) {
     const r1 = isRecord(at - 2) ? at - 2 : at - 1
     return new Growth(sheet, { ...list, r1, r2: at - 1 }, { r1, r2: at + count - 1 }, frame)
   }
-  if (!beginsAt(sheet, at, list)) return null
-  const r2 = (isRecord(at + 1) ? at + 1 : at) + count
-  return new Growth(sheet, { ...list, r1: at + count, r2 }, { r1: at, r2 }, frame)
+  // The records of groups are in the outline.
+  if (at === first ? sheet.rowLevels.has(at) : at <= list.r2 && beginsAt(sheet, at, list)) {
+    const r2 = (isRecord(at + 1) ? at + 1 : at) + count
+    return new Growth(sheet, { ...list, r1: at + count, r2 }, { r1: at, r2 }, frame)
+  }
+  if (at !== first && at !== list.r2 + 1) return null
+  const now = { r1: first, r2: list.r2 + count }
+  const before = at === first ? { ...list, r1: first + count, r2: now.r2 } : { ...list, r1: first }
+  return new Growth(sheet, before, now, frame)
 }
 
 /**

@@ -224,6 +224,25 @@ test('rows that are inserted in a protected form are counted', () => {
   assert.equal(sheet.getCell(7, 2)?.input, '=SUM(C2:C7)')
 })
 
+test('in a protected list the subtotal of a group counts the rows that are inserted at its ends', () => {
+  for (const [at, formula] of [
+    [1, '=SUBTOTAL(9,B2:B4)'],
+    [3, '=SUBTOTAL(9,B2:B4)'],
+    [4, '=SUBTOTAL(9,B5:B6)'],
+    [5, '=SUBTOTAL(9,B5:B6)'],
+  ] as const) {
+    const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30')
+    const { sheet, wb } = app
+    wb.batch(() => addSubtotals(sheet, range(0, 0, 3, 1), { by: 0, fn: 'sum', columns: [1], replace: true }))
+    for (const c of [0, 1]) wb.setStyle(sheet, at, c, { locked: false })
+    sheet.protection = { insertRows: true }
+    app.setSelection(range(at, 0, at, 0))
+    app.insertRows()
+    const total = at < 4 ? 4 : 6
+    assert.equal(sheet.getCell(total, 1)?.input, formula, `row ${at + 1}`)
+  }
+})
+
 test('the fields of a protected form keep their places', () => {
   const app = appWithRows('Hours|Pay', '1|=A2*9', '2|=A3*9', '3|=A4*9')
   const { sheet, wb } = app
