@@ -51,7 +51,7 @@ export const MAX_NAME_DEPTH = 50
 /** Thrown when a formula nests deeper than evaluation can follow; the cell becomes #CALC!. */
 export class Exhausted {}
 
-/** Thrown when a formula calls functions of its own without end; the cell becomes #CALC!. */
+/** Thrown when a formula calls functions of its own without end, or for too long; the cell becomes #CALC!. */
 export class Endless {}
 
 /**
@@ -60,12 +60,25 @@ export class Endless {}
  */
 const MOST_CALLS = 10_000_000
 let calls = 0
+/**
+ * Milliseconds for them, far more than honest work takes: each call may go through long lists. The clock is looked at
+ * after some calls, and begins again when another formula had to be computed meanwhile.
+ */
+const LONGEST = 30_000
+const CALLS_BETWEEN_LOOKS = 16
+let since = 0
+
 export function countCall(): void {
   if (++calls > MOST_CALLS) throw new Endless()
+  if (calls % CALLS_BETWEEN_LOOKS !== 0) return
+  const now = Date.now()
+  if (since === 0) since = now
+  else if (now - since > LONGEST) throw new Endless()
 }
 /** Begins to count for another formula, and gives the count so far, to go on with afterwards. */
 export function countFrom(count: number): number {
   const before = calls
   calls = count
+  since = 0
   return before
 }

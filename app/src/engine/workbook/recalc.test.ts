@@ -399,13 +399,18 @@ test('arrays that grow one after another are followed to the end, by INDIRECT to
   assert.deepEqual([sheet.getValue(4, 33), sheet.getValue(5, 33), sheet.getValue(0, 0)], [5, null, 4])
 })
 
-test('what would take all time or memory is #CALC!', () => {
+test('what would take all time or memory is #CALC!', t => {
   const wb = typed({ A1: '=SUM((A2:A20000=TRANSPOSE(A2:A20000))*1)' })
   wb.defineName('twice', '=LAMBDA(n,IF(n=0,0,twice(n-1)+twice(n-1)))')
   type(wb, { B1: '=twice(60)', B2: '=twice(10)' })
   assert.deepEqual(read(wb, 'A1', 'B1', 'B2'), [ERR.CALC, ERR.CALC, 0])
   const wide = typed({ A2: 1, XFD3000: 1, A1: '=SUMPRODUCT(A2:XFD3000*1)', B1: '=SUM(A2:XFD3000)' })
   assert.deepEqual(read(wide, 'A1', 'B1'), [ERR.CALC, 2])
+  // Each call goes through a long list: a second passes between two looks at the clock.
+  let now = Date.now()
+  t.mock.method(Date, 'now', () => (now += 1000))
+  type(wb, { C1: '=SUM(MAP(SEQUENCE(1000),LAMBDA(n,n)))', C2: '=SUM(MAP(SEQUENCE(400),LAMBDA(n,n)))' })
+  assert.deepEqual(read(wb, 'C1', 'C2'), [ERR.CALC, 80_200])
 })
 
 test('a workbook that is loaded pauses while its formulas are calculated, with the same results', t => {

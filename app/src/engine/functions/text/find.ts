@@ -43,7 +43,8 @@ def(
   'SUBSTITUTE',
   takes([text, text, text, asGiven], ([s, old, fresh, { given }]) => {
     if (old === '') return s
-    if (given === undefined) return s.replaceAll(old, () => fresh)
+    // Quicker than replacing, and the result takes no more room than its letters.
+    if (given === undefined) return s.split(old).join(fresh)
     const instance = num(given)
     if (isErr(instance)) return instance
     return instance < 1 ? ERR.VALUE : replaceOccurrence(s, old, fresh, Math.floor(instance))

@@ -30,8 +30,7 @@ function replacerInAnyCase(find: string, by: string): (text: string) => string {
 function replacer(column: QueryColumn, step: StepOf<'replace'>): (value: CellValue) => CellValue {
   const { type } = column
   const { find = '', replace: by = '', whole, matchCase } = step
-  const inText =
-    matchCase === false ? replacerInAnyCase(find, by) : (text: string): string => text.replaceAll(find, () => by)
+  const inText = matchCase === false ? replacerInAnyCase(find, by) : (text: string): string => text.split(find).join(by)
   const typed = type === 'any' || type === 'text' ? by : convert(by, type)
   const show = shower(type)
   return value => {
