@@ -4,7 +4,7 @@
 import { lowerBound } from '../core/filled-rows.ts'
 import { isErr } from '../core/index.ts'
 import { holdsCell } from '../core/rects.ts'
-import { mapAst, someNode } from '../parser/index.ts'
+import { mapAst, moveNameAst, someNode } from '../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
@@ -198,13 +198,27 @@ const isSame = (a: CellValue, b: CellValue): boolean => {
 
 /** Has the formulas of rules leave new totals out. Nothing adds up what they say. */
 function keepRules(totals: NewTotals): void {
+  const { list } = totals
+  const options = { isSummedUp: false, maySplit: false }
   for (const host of totals.sheet.wb.sheets) {
-    const rewrite = (tree: Node): Node =>
-      mapAst(tree, node =>
-        node.t === 'fn' ? withoutTotals(node, host, totals, { isSummedUp: false, maySplit: false }) : null,
-      )
-    for (const rule of host.condFormats) mapConditionFormulas(rule, rewrite)
-    for (const rule of host.validations) mapValidationFormulas(rule, rewrite)
+    /** What a rule says that is written for some row. Running sums meet the totals further down. */
+    const rewriteFrom = (r: number) => {
+      const down = host === totals.sheet ? Math.max(0, list.r2 - r) : 0
+      const rewrite = (call: Call): Node | null => {
+        const now = withoutTotals(call, host, totals, options)
+        if (now || down === 0) return now
+        const below = withoutTotals(
+          { ...call, args: call.args.map(arg => moveNameAst(arg, down, 0)) },
+          host,
+          totals,
+          options,
+        )
+        return below && moveNameAst(below, -down, 0)
+      }
+      return (tree: Node): Node => mapAst(tree, node => (node.t === 'fn' ? rewrite(node) : null))
+    }
+    for (const rule of host.condFormats) mapConditionFormulas(rule, rewriteFrom(rule.ranges[0]?.r1 ?? 0))
+    for (const rule of host.validations) mapValidationFormulas(rule, rewriteFrom(rule.range.r1))
   }
 }
 

@@ -180,7 +180,7 @@ test('what reads the records goes on reading them alone, and again as before wit
   wb.setInput(other, 9, 0, '=SUBTOTAL(9,A1:A3)')
   const column = { r1: 1, c1: 1, r2: 4, c2: 1 }
   sheet.condFormats = [{ type: 'formula', ranges: [column], formula: '=B2=MAX(B$2:B$5)' }]
-  sheet.validations = [{ type: 'custom', range: column, formula: '=SUM(B$2:B$5)<=99' }]
+  sheet.validations = [{ type: 'custom', range: column, formula: '=SUM(B$2:B2)<=99' }]
   const values = (): unknown[] => formulas.map((_, r) => other.getValue(r, 0))
   const records = (): unknown[] => [1, 2, 3, 4, 5].map(r => [sheet.getValue(r, 2), sheet.getValue(r, 3)])
   const before = [rowsOf(sheet), records()]
@@ -194,7 +194,10 @@ test('what reads the records goes on reading them alone, and again as before wit
   )
   assert.equal(other.getValue(9, 0), 33.75)
   assert.equal(sheet.condFormats[0]!.formula, '=B2=AGGREGATE(4,0,B$2:B$6)')
-  assert.equal(sheet.validations[0]!.formula, '=AGGREGATE(9,0,B$2:B$6)<=99')
+  assert.deepEqual(
+    sheet.validations.map(({ formula }) => formula),
+    ['=AGGREGATE(9,0,B$2:B2)<=99', '=AGGREGATE(9,0,B$2:B5)<=99'],
+  )
   assert.deepEqual(records(), [
     [1 / 15, 1],
     [2 / 15, 3],
@@ -204,6 +207,7 @@ test('what reads the records goes on reading them alone, and again as before wit
   ])
   wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
   assert.deepEqual([rowsOf(sheet), records()], before)
+  assert.deepEqual([sheet.validations.map(({ range }) => range), sheet.condFormats[0]!.ranges], [[column], [column]])
 })
 
 test('all subtotals go again, also where shares of the whole name a group of a single record', () => {
