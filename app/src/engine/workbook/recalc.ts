@@ -7,6 +7,7 @@ import type { CellValue, SheetRect, Value } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
+import { followNames } from './named-references.ts'
 import type { Sheet } from './sheet.ts'
 import { type CellList, computeNew, joinLeft, leave } from './slices.ts'
 import { applySpill } from './spill.ts'
@@ -341,9 +342,10 @@ export function finishResults(wb: Workbook, force: boolean): void {
   }
 }
 
-/** Tells that results are there, and has what shows arrays show all of them. */
+/** Tells that results are there, and has what shows arrays or named cells show all of them. */
 export function calculated(wb: Workbook): void {
   followArrays(wb)
+  followNames(wb)
   wb.emit({ type: 'calc' })
 }
 

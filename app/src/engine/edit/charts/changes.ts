@@ -53,6 +53,7 @@ export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number):
       if (ref[end] !== range[end]) continue
       ref[end] = to
       delete ref['follows']
+      delete ref['name']
     }
     tieToArrays(home, refs)
   }

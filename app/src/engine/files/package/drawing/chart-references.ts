@@ -1,9 +1,9 @@
 // References of charts to the cells that they show, as texts of a file.
-import { addr, colToName, isWholeCol, quoteSheet, RangeRef } from '../../../core/index.ts'
+import { addr, colToName, isWholeCol, quoteSheet } from '../../../core/index.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
-import { CellContext, evaluate } from '../../../evaluate/index.ts'
-import { parse } from '../../../parser/index.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
+import { areaNamed } from '../../../workbook/named-references.ts'
+import { validName } from '../../../workbook/names.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { decodeRange, splitAreas, splitSheet } from '../references.ts'
 
@@ -67,24 +67,9 @@ export function parseRef(text: string | undefined): NamedRef | null {
 /** Cells of several areas are listed one by one; of more than these only the first area is taken. */
 const MOST_CELLS = 20_000
 
-/** The rectangle that a text stands for in a workbook: a reference or a name, seen from a sheet. */
-function areaOf(home: Sheet, text: string): RangeRef | null {
-  // Before a name may stand that of the workbook itself.
-  const name = text.slice(text.lastIndexOf('!') + 1)
-  for (const own of decodeRange(name) ? [text] : [text, name]) {
-    try {
-      const found = evaluate(parse(`=${own}`), new CellContext(home.wb, home, 0, 0))
-      if (found instanceof RangeRef) return found
-    } catch {
-      // It reads another workbook, or is no formula.
-    }
-  }
-  return null
-}
-
 /** The cells that a text of a chart stands for in a workbook; null when they are not there. */
 export function cellsOfText(home: Sheet, text: string): SheetRef | null {
-  const areas = splitAreas(text).map(area => areaOf(home, area))
+  const areas = splitAreas(text).map(area => areaNamed(home, area))
   const [first] = areas
   if (!first || !areas.every(area => area?.sheet === first.sheet)) return null
   const { sheet, r1, c1, r2, c2 } = first
@@ -106,7 +91,10 @@ export const isNamed = (ref: object): ref is NamedRef => 'sheetName' in ref
 export function keptRef<T extends object>(home: Sheet, ref: T): T | SheetRef | null {
   if (!isNamed(ref)) return ref
   const { sheetName, lookup, shown, saved, ...cells } = ref
-  if (lookup !== undefined) return cellsOfText(home, lookup)
+  if (lookup !== undefined) {
+    const found = cellsOfText(home, lookup)
+    return found && validName(splitSheet(lookup).range) ? { ...found, name: lookup } : found
+  }
   const sheet = sheetName ? home.wb.getSheet(sheetName) : home
   return sheet && { ...cells, s: sheet === home ? null : sheet.uid }
 }

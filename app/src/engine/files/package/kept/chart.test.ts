@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { rangeToString } from '../../../core/index.ts'
 import type { Chart } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
 import type { SheetRef } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 
 const CHART = 'xl/charts/chart1.xml'
@@ -116,6 +118,31 @@ test('charts show what names, several areas and whole columns stand for', async 
     assert.partialDeepStrictEqual(wb.sheets[0]!.charts[0]?.series[0]?.val, shown, values)
     assert.ok((await savedParts(wb)).get(CHART)!.includes(`<c:f>${values}</c:f>`), values)
   }
+})
+
+test('a chart goes on showing what its name stands for, also in a copy of its sheet and after saving', async () => {
+  const names = `<workbook><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets><definedNames><definedName name="Chosen">OFFSET(Sheet1!$A$1,0,Sheet1!$E$1,COUNT(Sheet1!$A$1:$A$9),1)</definedName></definedNames></workbook>`
+  const wb = await withChart(chartOf('Sheet1!Chosen'), names)
+  const [sheet] = wb.sheets
+  const shown = ({ charts }: Sheet): string => {
+    const { r1, c1, r2, c2 } = charts[0]!.series[0]!.val!
+    return rangeToString(r1, c1, r2, c2)
+  }
+  assert.equal(shown(sheet!), 'A1:A2')
+  const copy = wb.copySheet(sheet!)
+  wb.setInput(sheet!, 0, 4, '2')
+  assert.deepEqual([sheet!, copy].map(shown), ['C1:C2', 'A1:A2'])
+  wb.setInput(copy, 2, 0, '5')
+  assert.deepEqual([sheet!, copy].map(shown), ['C1:C2', 'A1:A3'])
+  wb.insertRows(sheet!, 0, 1)
+  assert.equal(shown(sheet!), 'C2:C3')
+  wb.renameSheet(sheet!, 'Sales 2027')
+  wb.setInput(sheet!, 3, 0, '6')
+  assert.equal(shown(sheet!), 'C2:C4')
+  assert.ok((await savedParts(wb)).get(CHART)!.includes(`<c:f>'Sales 2027'!Chosen</c:f>`))
+  const [again] = (await reopened(wb)).sheets
+  again!.wb.setInput(again!, 1, 4, '0')
+  assert.equal(shown(again!), 'A2:A4')
 })
 
 test('a chart sheet shows as a sheet with its chart, and goes back as a chart sheet until something else is there', async () => {

@@ -2,12 +2,14 @@
 // the chart is not edited, the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
 
+import { quoteSheet } from '../../../core/index.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { CX_TYPES } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
+import { validName } from '../../../workbook/names.ts'
 import type { Pivot } from '../../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -17,6 +19,7 @@ import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
 import { isOff } from '../reading.ts'
+import { splitSheet } from '../references.ts'
 import { asBefore, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
@@ -428,8 +431,12 @@ function asNow(
     const isNamed =
       cellsBefore &&
       (isShown(home, named, cellsBefore, parent, isOfPivot) || (named === around && isInside(home, named, cellsBefore)))
+    const { sheet: said, range } = splitSheet(textOf(node))
     if (!isNamed) {
       edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
+    } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
+      // A name stands behind that of any sheet; this one is called otherwise now.
+      edits.replace(inside.from, inside.to, esc(`${quoteSheet((sheet ?? home).name)}!${range}`))
     }
     // What a pivot table showed first stands beside cells that may hold something else.
     if (!sheet || isOwn) continue
