@@ -1,5 +1,6 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
 import { MAX_ROWS } from '../../core/index.ts'
+import { showsDays } from '../../format/index.ts'
 import { escapeName } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Rect, Table, TableColumn } from '../../types.ts'
@@ -123,9 +124,11 @@ export function switchTotals(sheet: Sheet, table: Table): void {
   if (
     columns.every(({ total, label, ownTotal }) => total === 'none' && label === undefined && ownTotal === undefined)
   ) {
-    const isNumeric = sheet.iterValues(last).some(([, , value]) => typeof value === 'number')
+    // Days add up to nothing.
+    const isAmount = ([r, c, value]: readonly [number, number, unknown]): boolean =>
+      typeof value === 'number' && !showsDays(sheet.getStyle(r, c).numFmt)
     if (columns.length > 1) columns[0]!.label = 'Total'
-    columns.at(-1)!.total = isNumeric ? 'sum' : 'count'
+    columns.at(-1)!.total = sheet.iterValues(last).some(isAmount) ? 'sum' : 'count'
   }
   wb.tablesChanged()
   for (const [i, column] of columns.entries()) {

@@ -204,6 +204,20 @@ test('the total row comes last in a table of another size, and nothing is lost',
   assert.deepEqual([namesOf(app), app.sheet.getValue(2, 1)], ['Table1 $A$1:$B$3: Item,Price', 2])
 })
 
+test('the total row adds up amounts, and counts days and texts', () => {
+  for (const [value, total] of [
+    ['2', '109'],
+    ['1:30', '109'],
+    ['5/1/2027', '103'],
+    ['x', '103'],
+  ] as const) {
+    const app = appWithRows('Item|Last', `Pen|${value}`)
+    tableOf(app, 'A1:B2')
+    app.toggleTotalRow()
+    assert.deepEqual(inputsOf(app, 'A3:B3'), [`Total|=SUBTOTAL(${total},[Last])`])
+  }
+})
+
 test('a table never grows over its neighbour', () => {
   const app = appWithRows('A|B', '1|2', 'C|D', '3|4')
   tableOf(app, 'A1:B2')
