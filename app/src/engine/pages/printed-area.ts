@@ -7,6 +7,7 @@ import { objectsOf } from '../drawing/shape/order.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
 import { PRINT_AREAS } from '../workbook/kept.ts'
+import { areaNamed } from '../workbook/named-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
 
@@ -97,16 +98,37 @@ export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
   return isSame ? areas.filter(area => area !== null) : [printArea]
 }
 
+/** What a file calls the cells that a sheet prints; a name here only where a formula tells them. */
+const PRINT_AREA = '_xlnm.Print_Area'
+
+/** Whether a formula of its file tells what a sheet prints. */
+export const hasAreaFormula = (sheet: Sheet): boolean => sheet.wb.getName(PRINT_AREA, sheet) !== null
+
+/** The area that such a formula tells, as one that ends with the list; null without any. */
+function areaByFormula(sheet: Sheet): Rect | null {
+  const found = hasAreaFormula(sheet) ? areaNamed(sheet, PRINT_AREA, sheet) : null
+  return found && { r1: found.r1, c1: found.c1, r2: found.r2, c2: found.c2 }
+}
+
+/** Has a sheet print only an area, or all that it shows. */
+export function choosePrintArea(sheet: Sheet, area: Rect | null): void {
+  sheet.printArea = area
+  if (hasAreaFormula(sheet)) sheet.wb.deleteName(PRINT_AREA, sheet)
+}
+
 /** The rectangles that go on paper, each on pages of its own. */
 export function printedAreas(sheet: Sheet, textEnd: TextEnd = inItsCell): Rect[] {
   if (sheet.printArea) return chosenAreas(sheet).flatMap(area => filledPart(sheet, area) ?? [])
-  const area = contentArea(sheet, textEnd)
+  const told = areaByFormula(sheet)
+  const area = told ? filledPart(sheet, told) : contentArea(sheet, textEnd)
   return area ? [area] : []
 }
 
 /** The first rectangle that goes on paper; null when there is nothing to print. */
-export const printedArea = (sheet: Sheet): Rect | null =>
-  sheet.printArea ? filledPart(sheet, sheet.printArea) : contentArea(sheet, inItsCell)
+export function printedArea(sheet: Sheet): Rect | null {
+  const area = sheet.printArea ?? areaByFormula(sheet)
+  return area ? filledPart(sheet, area) : contentArea(sheet, inItsCell)
+}
 
 /** Whole columns or rows are printed as far as there is something on the sheet. */
 function filledPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {

@@ -1,9 +1,10 @@
 // How a sheet goes on paper: page setup, print area and page breaks.
+import { choosePrintArea, hasAreaFormula } from '../../../engine/pages/printed-area.ts'
 import { type PageSetup, type PageSetupChange, pageSetupOf } from '../../../engine/workbook/page-setup.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Positions in order, each once. */
 const ordered = (positions: Iterable<number>): number[] => [...new Set(positions)].sort((a, b) => a - b)
@@ -37,10 +38,9 @@ const operations = {
     const label = set ? 'Set Print Area' : 'Clear Print Area'
     const done = this.act(
       label,
-      besideCells(sheet),
-      () => {
-        sheet.printArea = area
-      },
+      // Such a formula is a name of the workbook.
+      hasAreaFormula(sheet) ? WORKBOOK : besideCells(sheet),
+      () => choosePrintArea(sheet, area),
       () => this.setPrintArea(set),
     )
     if (set && done) this.tellOthersLeft()

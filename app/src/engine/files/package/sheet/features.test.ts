@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { KEY } from '../../../core/index.ts'
+import { KEY, rangeToString } from '../../../core/index.ts'
 import { sortBlock } from '../../../edit/sort/sort-block.ts'
 import { Workbook, type WorkbookData } from '../../../index.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
+import { choosePrintArea, printedAreas } from '../../../pages/printed-area.ts'
 import { CFEngine } from '../../../rules/conditional-formats.ts'
 import { firstSelection, savedSelection } from '../../../workbook/selection.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -237,6 +238,26 @@ test('a page break before which everything was deleted is gone, also from the fi
   sheet.breaks = { rows: [0], cols: [0] }
   const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
   assert.doesNotMatch(xml, /Breaks/)
+})
+
+test('a print area that a formula tells ends with its list, until another one is chosen', async () => {
+  const formula = 'OFFSET(Sheet1!$A$1,0,0,COUNTA(Sheet1!$A$1:$A$99),2)'
+  const wb = await openParts({
+    'xl/workbook.xml': `<workbook><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets><definedNames><definedName name="_xlnm.Print_Area" localSheetId="0">${formula}</definedName></definedNames></workbook>`,
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1"><v>3</v></c><c r="D1"><v>7</v></c></row></sheetData></worksheet>',
+  })
+  const sheet = wb.sheets[0]!
+  const areas = (): string[] => printedAreas(sheet).map(({ r1, c1, r2, c2 }) => rangeToString(r1, c1, r2, c2))
+  const inFile = async (): Promise<string> =>
+    /Print_Area"[^>]*>([^<]*)/.exec((await savedParts(wb)).get('xl/workbook.xml')!)?.[1] ?? ''
+  assert.deepEqual([areas(), await inFile()], [['A1:B1'], formula])
+  wb.setInput(sheet, 1, 0, '4')
+  assert.deepEqual(areas(), ['A1:B2'])
+  choosePrintArea(sheet, { r1: 0, c1: 0, r2: 0, c2: 0 })
+  assert.deepEqual([areas(), await inFile()], [['A1'], "'Sheet1'!$A$1"])
+  choosePrintArea(sheet, null)
+  assert.deepEqual([areas(), await inFile()], [['A1:D2'], ''])
 })
 
 test('a table without a style keeps what its next one will stripe', async () => {

@@ -133,9 +133,16 @@ export const titlesFormula = (sheet: string, { titleCols, titleRows }: PageSetup
     .map(range => `${inApostrophes(sheet)}!${range}`)
     .join(',')
 
-/** The areas that a name's formula lists. */
+/** A function of a formula, outside the names of sheets. */
+const hasFunction = (formula: string): boolean => /[\w.]\(/.test(formula.replaceAll(/'(?:[^']|'')*'/g, ''))
+
+/** The areas that a name's formula lists; none where it works them out. */
 const areasIn = (formula: string): Rect[] =>
-  splitAreas(formula.replace(/^=/, '')).flatMap(area => decodeRange(splitSheet(area).range.replaceAll('$', '')) ?? [])
+  hasFunction(formula)
+    ? []
+    : splitAreas(formula.replace(/^=/, '')).flatMap(
+        area => decodeRange(splitSheet(area).range.replaceAll('$', '')) ?? [],
+      )
 
 export const firstArea = (formula: string): Rect | null => areasIn(formula)[0] ?? null
 

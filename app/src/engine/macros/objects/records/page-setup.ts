@@ -2,6 +2,7 @@
 import { hfFrom, sectionTo } from '../../../pages/header-codes.ts'
 import { headerParts, joinParts } from '../../../pages/header-texts.ts'
 import { PAPER2 } from '../../../pages/paper.ts'
+import { choosePrintArea } from '../../../pages/printed-area.ts'
 import { type Margins, type PageSetupChange, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
@@ -55,7 +56,7 @@ function setPrintArea({ om, sheet }: XPageSetup, value: MacroValue, rt: Runtime)
   const text = value instanceof XRange ? a1Text(value.first) : str(value, rt).replace(/^=/, '')
   const found = text === '' ? null : om.resolve(text, sheet)
   if (text !== '' && !found) return
-  sheet.printArea = found ? { ...found.areas[0]! } : null
+  choosePrintArea(sheet, found ? { ...found.areas[0]! } : null)
   om.changed(sheet)
 }
 
