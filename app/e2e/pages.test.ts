@@ -85,6 +85,20 @@ test('a column that is wider than the paper is printed whole', async () => {
   assert.ok(Number(x) > 700 && Number(x) < 750, x)
 })
 
+test('a centred text that runs on to both sides takes no page that it does not reach', async () => {
+  const page = await freshPage()
+  const areas = await page.evaluate(() => {
+    const { sheet, wb } = app
+    wb.setInput(sheet, 0, 7, 'Offers of all vendors from the north and from the south')
+    return ['left', 'center'].map(hAlign => {
+      app.setSelection({ r1: 0, c1: 7, r2: 0, c2: 7 })
+      app.applyStyle({ hAlign: hAlign as 'left' })
+      return app.printer.pageBreaks(sheet)?.area.c2
+    })
+  })
+  assert.deepEqual(areas, [12, 10])
+})
+
 test('a sheet becomes a web page with one table', async () => {
   const page = await freshPage()
   const html = await page.evaluate(() => {

@@ -145,6 +145,17 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
     pages: ['0-44 0-9', '45-49 0-9', '0-44 10-11'],
   },
   {
+    what: 'nor where all that stands there is hidden',
+    sheet() {
+      const sheet = sheetTo(49, 3)
+      for (const r of [2, 46, 47]) sheet.wb.setInput(sheet, r, 11, 'Notes')
+      sheet.merges.push({ r1: 46, c1: 11, r2: 47, c2: 12 })
+      for (const r of [46, 47]) sheet.hiddenRows.add(r)
+      return sheet
+    },
+    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-12'],
+  },
+  {
     what: 'but one for the end of a long text',
     sheet() {
       const sheet = sheetTo(49, 3)

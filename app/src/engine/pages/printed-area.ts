@@ -1,7 +1,7 @@
 // The cells that a sheet prints: the areas that were chosen, or from A1 to the last cell that shows something, and
 // on to the end of long texts, charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { holdsCell, overlaps } from '../core/rects.ts'
+import { holdsCell, overlaps, sharedPart } from '../core/rects.ts'
 import { around } from '../drawing/shape/boxes.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { cellsIn } from '../snapshot/cells.ts'
@@ -173,13 +173,18 @@ function contentArea(sheet: Sheet, textEnd: TextEnd): Rect | null {
 function runsInto(sheet: Sheet, { r1, c1, r2 }: Rect, textEnd: TextEnd): boolean {
   if (c1 === 0) return false
   const texts = lastTexts(sheet, { r1, c1: 0, r2, c2: c1 - 1 })
-  return [...texts].some(([r, c]) => textEnd(r, c) >= c1)
+  return [...texts].some(([r, c]) => !sheet.isRowHidden(r) && textEnd(r, c) >= c1)
 }
+
+/** Whether some rows and columns of a rectangle aren't hidden. */
+const hasShown = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean =>
+  nextShownRow(sheet, r1) <= r2 && nextShownCol(sheet, c1) <= c2
 
 /** Whether nothing would be seen on a page with these cells. */
 export function isBlankPage(sheet: Sheet, page: Rect, textEnd: TextEnd): boolean {
+  const isSeen = (r: number, c: number): boolean => !sheet.isRowHidden(r) && sheet.colWidth(c) > 0
   let isBlank = true
-  sheet.eachValue(page, value => !(isBlank = value === ''))
+  sheet.eachValue(page, (value, r, c) => !(isBlank = value === '' || !isSeen(r, c)))
   if (!isBlank) return false
   const drawings = [...sheet.charts, ...objectsOf(sheet).filter(({ print }) => print !== false)]
   const covered = drawings
@@ -187,9 +192,10 @@ export function isBlankPage(sheet: Sheet, page: Rect, textEnd: TextEnd): boolean
     .map(drawing => ({ r1: drawing.anchor.r, c1: drawing.anchor.c, end: endOf(sheet, drawing) }))
     .map(({ r1, c1, end }) => ({ r1, c1, r2: end.r, c2: end.c }))
   return (
-    ![...covered, ...sheet.merges].some(area => overlaps(area, page)) &&
-    !sheet.sparklines.some(({ r, c }) => holdsCell(page, r, c)) &&
-    !cellsIn(sheet, page).some(({ style }) => style && isVisible(style)) &&
+    !covered.some(area => overlaps(area, page)) &&
+    !sheet.merges.flatMap(area => sharedPart(area, page)).some(part => hasShown(sheet, part)) &&
+    !sheet.sparklines.some(({ r, c }) => holdsCell(page, r, c) && isSeen(r, c)) &&
+    !cellsIn(sheet, page).some(({ r, c, style }) => style && isVisible(style) && isSeen(r, c)) &&
     !runsInto(sheet, page, textEnd)
   )
 }

@@ -14,8 +14,9 @@ export function textEnds(app: App, sheet: Sheet): TextEnd {
     const style = app.tableStyled(sheet, r, c, sheet.getStyle(r, c))
     const display = displayOf(sheet, r, c, style, showFormulas)
     if (!display || sheet.colWidth(c) <= 0) return inItsCell(r, c)
-    const isFree = (col: number): boolean => col < MAX_COLS && isBlank(sheet, r, col) && !sheet.mergeAt(r, col)
-    const room = (n: number): number | null => (n > 0 && isFree(c + n) ? sheet.colWidth(c + n) : null)
+    const isFree = (col: number): boolean =>
+      col >= 0 && col < MAX_COLS && isBlank(sheet, r, col) && !sheet.mergeAt(r, col)
+    const room = (n: number): number | null => (isFree(c + n) ? sheet.colWidth(c + n) : null)
     const cell = {
       display,
       style,

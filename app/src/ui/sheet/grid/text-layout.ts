@@ -297,14 +297,15 @@ function reachOf(setting: Setting, fitted: FittedText): Reach {
   const excess = canRun ? excessOf(setting, fitted) : 0
   if (excess <= 0) return { box, reach: box, over: NONE_OVER }
   const over = { right: 0, left: 0 }
+  const toOneSide = hAlign === 'center' ? excess / 2 : excess
   let { x, w } = box
   if (hAlign !== 'right') {
-    const { count, width } = runOver(neighbours, 1, excess)
+    const { count, width } = runOver(neighbours, 1, toOneSide)
     over.right = count
     w += width
   }
   if (hAlign !== 'left') {
-    const { count, width } = runOver(neighbours, -1, hAlign === 'center' ? excess / 2 : excess)
+    const { count, width } = runOver(neighbours, -1, toOneSide)
     over.left = count
     x -= width
     w += width
