@@ -1,5 +1,6 @@
 // References of charts to the cells that they show, as texts of a file.
 import { addr, colToName, isWholeCol, quoteSheet } from '../../../core/index.ts'
+import { sameRect } from '../../../core/rects.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
 import { areaNamed } from '../../../workbook/named-references.ts'
@@ -47,6 +48,14 @@ export function refText(sheet: string, ref: SheetRef): string {
   if (!ref.cells) return areaText(sheet, ref)
   const areas = joined(ref.cells).map(area => areaText(sheet, area))
   return areas.length === 1 ? areas[0]! : `(${areas.join(',')})`
+}
+
+/** The same for the points of a chart: the name of their cells, as long as it stands for them. */
+export function pointsText(sheet: Sheet, ref: SheetRef): string {
+  const name = ref.name?.slice(ref.name.lastIndexOf('!') + 1)
+  const text = name ? `${quoteSheet(sheet.name)}!${name}` : ''
+  const area = name ? areaNamed(sheet, text, sheet) : null
+  return area && sameRect(area, ref) ? text : refText(sheet.name, ref)
 }
 
 /** The cells of a text: one rectangle, whole columns, or what can only be looked up in the finished workbook. */

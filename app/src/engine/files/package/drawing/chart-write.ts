@@ -12,7 +12,7 @@ import { errorBarsXml } from './chart-errors.ts'
 import { groupLabelsXml, seriesLabelsXml } from './chart-labels.ts'
 import { markerXml } from './chart-markers.ts'
 import { solid, val } from './chart-parts.ts'
-import { refText, sheetOfRef } from './chart-references.ts'
+import { pointsText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
 import { ownValuesXml } from './chart-values.ts'
 import { emu } from './units.ts'
@@ -69,7 +69,7 @@ class ChartWriter {
     )
     const format = asText ? '' : '<c:formatCode>General</c:formatCode>'
     const inner = format + val('c:ptCount', values.length) + points.join('')
-    return tag(kind!, {}, `<c:f>${esc(refText(sheet.name, ref))}</c:f>${tag(cache!, {}, inner)}`)
+    return tag(kind!, {}, `<c:f>${esc(pointsText(sheet, ref))}</c:f>${tag(cache!, {}, inner)}`)
   }
 
   /** A title with a text of its own, or with that of a cell. */

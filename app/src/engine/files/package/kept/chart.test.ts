@@ -139,7 +139,9 @@ test('a chart goes on showing what its name stands for, also in a copy of its sh
   wb.renameSheet(sheet!, 'Sales 2027')
   wb.setInput(sheet!, 3, 0, '6')
   assert.equal(shown(sheet!), 'C2:C4')
-  assert.ok((await savedParts(wb)).get(CHART)!.includes(`<c:f>'Sales 2027'!Chosen</c:f>`))
+  sheet!.charts[0]!.type = 'line'
+  const saved = [...(await savedParts(wb))].map(([, text]) => /<c:val>.*<c:f>(.*?)<\/c:f>/s.exec(text)?.[1])
+  assert.deepEqual(saved.filter(Boolean).sort(), ["'Sales 2027'!Chosen", "'Sheet1 (2)'!Chosen"])
   const [again] = (await reopened(wb)).sheets
   again!.wb.setInput(again!, 1, 4, '0')
   assert.equal(shown(again!), 'A2:A4')

@@ -16,7 +16,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts'
 import { savedPart } from '../drawing/chart-read.ts'
-import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { cellsOfText, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
@@ -304,7 +304,7 @@ function seriesXml(
     const sheet = isRect(ref) ? sheetOfRef(home, ref as SheetRef) : null
     for (const { node, parent } of sheet ? formulasIn(child) : []) {
       const inside = insideOf(text, node)
-      if (inside) edits.replace(inside.from, inside.to, esc(refText(sheet!.name, ref as SheetRef)))
+      if (inside) edits.replace(inside.from, inside.to, esc(pointsText(sheet!, ref as SheetRef)))
       refreshCache(edits, text, parent, home, ref as SheetRef, true)
     }
   }
@@ -433,7 +433,7 @@ function asNow(
       (isShown(home, named, cellsBefore, parent, isOfPivot) || (named === around && isInside(home, named, cellsBefore)))
     const { sheet: said, range } = splitSheet(textOf(node))
     if (!isNamed) {
-      edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
+      edits.replace(inside.from, inside.to, sheet ? esc(pointsText(sheet, named)) : '#REF!')
     } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
       // A name stands behind that of any sheet; this one is called otherwise now.
       edits.replace(inside.from, inside.to, esc(`${quoteSheet((sheet ?? home).name)}!${range}`))
