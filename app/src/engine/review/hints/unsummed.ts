@@ -1,10 +1,11 @@
 // Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total,
 // and what stands between two totals.
-import { colToName } from '../../core/index.ts'
+import { colToName, numbersFrom } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isSum, repeats, TOTALS } from '../../edit/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -49,31 +50,89 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   return null
 }
 
+/** Whether a cell adds up others of its column, as the totals of chapters do. */
+const sumsUpColumn = (cell: Cell | undefined): cell is Cell =>
+  !!cell?.f &&
+  cell.f.t !== 'ref' &&
+  isSum(cell.f) &&
+  !repeats(cell, 1) &&
+  !repeats(cell, -1) &&
+  rectsRead(cell).some(rect => rect.sheet === cell.sheet && rect.c1 === cell.c && rect.c2 === cell.c)
+
 /** Rows below a discount in which the total may stand: the tax comes between. */
 const TO_TOTAL = 3
 
+/** Numbers between two totals that are looked at. */
+const MOST_BETWEEN = 50
+
+/** The total right above some typed numbers, the last of which stands in a row; what is calculated right above that. */
+function calculatedAbove(sheet: Sheet, r: number, c: number): number | null {
+  let row = r - 1
+  while (row > r - MOST_BETWEEN && typeof sheet.getValue(row, c) === 'number' && !sheet.getCell(row, c)?.isFormula)
+    row--
+  const above = sheet.getCell(row, c)
+  return (row === r - 1 ? above?.isFormula : sumsUpColumn(above)) ? row : null
+}
+
 /**
- * Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither; or
+ * Says that numbers stand between two totals, of which the lower one adds up the upper one, and are in neither; or
  * that something is taken off between the parts of a total, which goes on without it.
  */
 function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
   const value = sheet.getValue(r, c)
-  if (typeof value !== 'number' || !sheet.getCell(r - 1, c)?.isFormula) return null
+  const upper = typeof value === 'number' ? calculatedAbove(sheet, r, c) : null
+  if (typeof value !== 'number' || upper === null) return null
   const isTyped = !sheet.getCell(r, c)?.isFormula
   const leavesOut = (row: number): boolean => {
     const total = sheet.getCell(row, c)
     if (!total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return false
     const rects = rectsRead(total)
     const reads = (other: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, other, c))
-    return reads(r - 1) && !reads(r)
+    return reads(upper) && !reads(r)
   }
+  const rowsBetween = upper === r - 1 ? `row ${r + 1}` : `rows ${upper + 2} to ${r + 1}`
   const last = value < 0 ? r + TO_TOTAL : isTyped ? r + 1 : r
   for (let row = r + 1; row <= last; row++) {
-    if (leavesOut(row)) return `The totals in row ${row + 1} don't include row ${r + 1}.`
+    if (leavesOut(row)) return `The totals in row ${row + 1} don't include ${rowsBetween}.`
+  }
+  return null
+}
+
+// ---- chapters ----
+
+/** Rows in which the sum of all chapters follows the last one. */
+const TO_WHOLE = 3
+
+/** Says that a chapter has a total which the sum of those before it leaves out; null otherwise. */
+function leftOutChapter(sheet: Sheet, r: number, c: number): string | null {
+  const chapter = sheet.getCell(r, c)
+  if (!sumsUpColumn(chapter)) return null
+  const inColumn = (cell: Cell): Rect[] =>
+    rectsRead(cell).filter(rect => rect.sheet === sheet && rect.c1 <= c && rect.c2 >= c)
+  const own = inColumn(chapter)
+  const first = Math.min(r, ...own.map(({ r1 }) => r1))
+  const last = Math.max(r, ...own.map(({ r2 }) => r2))
+  const below = numbersFrom(last + 1, last + TO_WHOLE).map(row => sheet.getCell(row, c))
+  const whole = below.find(cell => cell?.hasInput)
+  if (!sumsUpColumn(whole)) return null
+  const parts = inColumn(whole)
+  const isMissed = parts.every(({ r1, r2 }) => r1 > last || r2 < first)
+  // The total of a chapter stands below its items, or above them.
+  const addsChapters = parts.some(({ r1, r2 }) => [r1, r2].some(row => sumsUpColumn(sheet.getCell(row, c))))
+  return isMissed && addsChapters ? `The totals in row ${whole.r + 1} don't include row ${r + 1}.` : null
+}
+
+/** Columns of written cells in which totals of chapters are looked for. */
+const MOST_COLUMNS = 20
+
+function leftOutChapters(sheet: Sheet, { r1, c1, r2, c2 }: Rect): string | null {
+  for (let c = c1; c <= Math.min(c2, c1 + MOST_COLUMNS - 1); c++) {
+    const found = leftOutChapter(sheet, r2, c) ?? (r1 < r2 ? leftOutChapter(sheet, r1, c) : null)
+    if (found) return found
   }
   return null
 }
 
 /** Says which totals leave out numbers among some cells that were just written; null when none does. */
 export const unsummedIn = (sheet: Sheet, cells: Rect): string | null =>
-  leftOutColumns(sheet, cells) ?? leftOutBetween(sheet, cells.r1, cells.c1)
+  leftOutColumns(sheet, cells) ?? leftOutBetween(sheet, cells.r1, cells.c1) ?? leftOutChapters(sheet, cells)

@@ -985,6 +985,33 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
   }
 })
 
+test('a new chapter is missing from a sum of those before it', t => {
+  const heard = listen(t)
+  const chapters = ['a|10', 'Earth|=SUM(B1:B1)', 'b|20', 'Walls|=SUM(B3:B3)']
+  const cases: [rows: string[], typed: string, said: string | null][] = [
+    [[...chapters, 'c|30', '', 'Offer|=SUM(B2,B4)'], 'B6 =SUM(B5:B5)', "The totals in row 7 don't include row 6."],
+    [[...chapters, 'c|30', '', '', 'Offer|=B2+B4'], 'B6 =SUM(B5:B5)', "The totals in row 8 don't include row 6."],
+    [[...chapters, 'c|30', '', 'Offer|=SUM(B2,B4,B6)'], 'B6 =SUM(B5:B5)', null],
+    // Of its own tax nothing is missing.
+    [['a|10', 'Net|=SUM(B1:B1)', '', 'Gross|=B2+B3'], 'B3 =B2*0.2', null],
+    // Items without a total of their own.
+    [[...chapters, 'c|30', '', 'Offer|=SUM(B2,B4)'], 'B6 40', "The totals in row 7 don't include rows 5 to 6."],
+    [[...chapters, 'c|30', '', '', 'Offer|=SUM(B2,B4)'], 'B6 40', null],
+    // Totals above their items.
+    [
+      ['Earth|=SUM(B2:B2)', 'a|10', 'Walls|=SUM(B4:B4)', 'b|20', 'Roof|', 'c|30', 'Offer|=B1+B3'],
+      'B5 =SUM(B6:B6)',
+      "The totals in row 7 don't include row 5.",
+    ],
+  ]
+  for (const [rows, typed, said] of cases) {
+    const app = appWithRows(...rows)
+    const [at, text] = typed.split(' ')
+    type(app, at!, text!)
+    assert.equal(heard().said, said, `${rows.join(', ')}: ${typed}`)
+  }
+})
+
 test('chapters that are moved to the end of an estimate have their own totals', t => {
   const heard = listen(t)
   const chapters = ['1|Shell|=SUBTOTAL(9,C2:C7)', '1.1|Walls|=SUBTOTAL(9,C3:C4)', 'a|b|1', 'a|b|2']
