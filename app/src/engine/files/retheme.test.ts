@@ -96,6 +96,10 @@ test('a pivot table without a style has the colours of the theme, also after it 
     changeTheme(wb, theme)
     assert.deepEqual(sheet.getStyle(0, 0), heading(), theme.name)
   }
+  // The theme of new workbooks of other programs, whose pivot tables are blue there.
+  const wb = new Workbook()
+  wb.theme = { ...wb.theme, colors: { ...wb.theme.colors, accent1: '156082', accent5: 'A02B93' } }
+  assert.equal(new PivotLook(wb.sheets[0]!, {}).of(0, 0, 'corner')?.fill, '#C1E5F5')
 })
 
 test('a link gets its colour back after any other theme', () => {

@@ -1,6 +1,6 @@
 // How the cells of a pivot table look: like a table in its style, with several rows of headings, or plain.
 
-import { roleHex, type Theme } from '../../styles/themes.ts'
+import { COLOR_SETS, roleHex, sameColors, type Theme } from '../../styles/themes.ts'
 import type { BorderEdge, Rect, Style } from '../../types.ts'
 import type { PivotDress } from '../../workbook/kept-pivots.ts'
 import type { Pivot } from '../../workbook/pivot-records.ts'
@@ -16,8 +16,10 @@ function plainSpec(theme: Theme): {
   header: { fill: string; bold: true; b: BorderEdge }
   total: { fill: string; t: BorderEdge }
 } {
-  const fill = roleHex(theme, 'accent5', 0.8).toUpperCase()
-  const line = thin(roleHex(theme, 'accent5', 0.4).toUpperCase())
+  // Other programs take the first accent: in the themes that they bring along, the fifth may be a glaring one.
+  const role = COLOR_SETS.some(({ colors }) => sameColors(colors, theme.colors)) ? 'accent5' : 'accent1'
+  const fill = roleHex(theme, role, 0.8).toUpperCase()
+  const line = thin(roleHex(theme, role, 0.4).toUpperCase())
   return { header: { fill, bold: true, b: line }, total: { fill, t: line } }
 }
 
