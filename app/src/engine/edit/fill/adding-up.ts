@@ -116,6 +116,17 @@ const isSubtotal = (line: Line, i: number): boolean => {
 }
 
 /**
+ * Whether SUBTOTAL adds up the chapter before some numbers. A total of all chapters then passes over those of its kind
+ * only, and would count another one twice.
+ */
+function followsSubtotal(line: Line, from: number): boolean {
+  if (!line.isColumn) return false
+  const isHeading = from > 0 && numberAt(line, from - 1) === null
+  const above = from - (isHeading ? 2 : 1)
+  return above >= 0 && isSubtotal(line, above)
+}
+
+/**
  * The numbers of some cells, each once. Other functions than SUM get no totals among them. In a block all columns have
  * their totals in the same rows, and all rows in the same columns.
  */
@@ -136,7 +147,7 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const isFiltered = isColumn && hidden.hasAny(from, to)
   const totals = new Totals(line, from, to, to + 1)
   if ([...totals.at].every(i => isSubtotal(line, i))) {
-    return { areas: [cells], bySubtotal: isFiltered || totals.at.size > 0 }
+    return { areas: [cells], bySubtotal: isFiltered || totals.at.size > 0 || (addsUp && followsSubtotal(line, from)) }
   }
 
   const numbers = sheet

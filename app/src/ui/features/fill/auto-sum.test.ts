@@ -63,6 +63,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|1', 'A|=B1', 'b|2', 'c|3', 'B|=B3+B4', 'All|=B2+B5'], 'B7', '=SUM(B6:B6)', 'B6:B6'],
     // A new chapter, and what goes on from a total.
     [CHAPTERS.slice(0, 6), 'B7', '=SUM(B5:B6)', 'B5:B6'],
+    [['a|1', 'A|=SUBTOTAL(9,B1:B1)', 'b|2', 'c|3'], 'B5', '=SUBTOTAL(9,B3:B4)', 'B3:B4'],
+    [['a|1', 'A|=SUBTOTAL(9,B1:B1)', 'Walls|', 'b|2', 'c|3'], 'B6', '=SUBTOTAL(9,B4:B5)', 'B4:B5'],
     [['a|10', 'b|20', 'Net|=SUM(B1:B2)', 'Tax|=B3*10%', 'Post|5'], 'B6', '=SUM(B3:B5)', 'B3:B5'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
