@@ -236,7 +236,7 @@ test('formulas that read other workbooks keep their own values when they are fil
   assert.equal(sheet.getCell(2, 1)?.input, '=[1]Prices!A3')
   assert.equal(told.mock.callCount(), 0)
   assert.deepEqual(fill(3), [10, 20, 10])
-  assert.match(String(told.mock.calls.at(-1)?.arguments), /^The formula in B2 .* hold the value/)
+  assert.match(String(told.mock.calls.at(-1)?.arguments), /^The formula in B2 .* hold the same value/)
 })
 
 test('series from the first cells', () => {
