@@ -58,6 +58,7 @@ test('texts of a hidden column stay hidden where a page or the window begins beh
     const { sheet, wb, grid } = app
     for (const [c, text] of ['Ada', 'earns 7000', '', 'Oslo', 'earns 9000'].entries()) wb.setInput(sheet, 0, c, text)
     for (const c of [1, 4]) sheet.hiddenCols.add(c)
+    sheet.links.set(1, 'mailto:ada@example.com')
     sheet.breaks = { rows: [], cols: [2] }
     const html = await app.printer.htmlForSheet(sheet)
     sheet.view = { top: 0, left: 2 }
@@ -66,7 +67,7 @@ test('texts of a hidden column stay hidden where a page or the window begins beh
     const [red] = grid.ctx.getImageData(28 + 63, 22, 1, 1).data
     return { html, hasGridline: red! < 255 }
   })
-  assert.doesNotMatch(html, /earns/)
+  assert.doesNotMatch(html, /earns|ada@/)
   assert.equal(html.split('<svg class="page"').length - 1, 2)
   assert.equal(hasGridline, true)
 })

@@ -271,6 +271,7 @@ export class PagePainter implements CellView {
         if (!address) continue
         const { r1, c1, r2, c2 } = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
         const box = this.rectOf(r1, c1, r2, c2)
+        if (box.w <= 0) continue
         const style = sheet.getStyle(r, c)
         const display = this.cellDisplay(r, c, style)
         const isFree = r1 === r2 && !style.wrap && display?.align === 'left' && isBlank(sheet, r, c2 + 1)
