@@ -280,6 +280,8 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
+  // A chapter that comes above another one brings its own total.
+  if (!isBelow && isTotalRow(sheet, rows.r2, records)) return null
 
   const firsts = ranges.map(({ r1 }) => r1)
   const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }

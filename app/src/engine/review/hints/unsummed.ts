@@ -1,12 +1,12 @@
 // Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total,
 // and what stands between two totals.
-import { colToName, numbersFrom } from '../../core/index.ts'
+import { colToName } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isSum, repeats, TOTALS } from '../../edit/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
+import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Rows at the top of written cells that are looked at: headings may stand above the first record. */
@@ -100,26 +100,40 @@ function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
 
 // ---- chapters ----
 
-/** Rows in which the sum of all chapters follows the last one. */
-const TO_WHOLE = 3
+/** Rows of a chapter that are looked at. */
+const MOST_ITEMS = 200
 
-/** Says that a chapter has a total which the sum of those before it leaves out; null otherwise. */
+/** The nearest total above or below some rows of a column. */
+function totalBeside(sheet: Sheet, from: number, by: 1 | -1, c: number): Cell | null {
+  for (let r = from; r >= 0 && Math.abs(r - from) < MOST_ITEMS; r += by) {
+    const cell = sheet.getCell(r, c)
+    if (sumsUpColumn(cell)) return cell
+  }
+  return null
+}
+
+/** Says that a chapter has a total which a sum of those beside it leaves out; null otherwise. */
 function leftOutChapter(sheet: Sheet, r: number, c: number): string | null {
   const chapter = sheet.getCell(r, c)
-  if (!sumsUpColumn(chapter)) return null
+  if (!sumsUpColumn(chapter) || sheet.wb.indexStale) return null
   const inColumn = (cell: Cell): Rect[] =>
     rectsRead(cell).filter(rect => rect.sheet === sheet && rect.c1 <= c && rect.c2 >= c)
   const own = inColumn(chapter)
   const first = Math.min(r, ...own.map(({ r1 }) => r1))
   const last = Math.max(r, ...own.map(({ r2 }) => r2))
-  const below = numbersFrom(last + 1, last + TO_WHOLE).map(row => sheet.getCell(row, c))
-  const whole = below.find(cell => cell?.hasInput)
-  if (!sumsUpColumn(whole)) return null
-  const parts = inColumn(whole)
-  const isMissed = parts.every(({ r1, r2 }) => r1 > last || r2 < first)
-  // The total of a chapter stands below its items, or above them.
-  const addsChapters = parts.some(({ r1, r2 }) => [r1, r2].some(row => sumsUpColumn(sheet.getCell(row, c))))
-  return isMissed && addsChapters ? `The totals in row ${whole.r + 1} don't include row ${r + 1}.` : null
+  const leavesOut = (whole: Cell): boolean => {
+    if (whole.sheet !== sheet || whole.c !== c || !sumsUpColumn(whole)) return false
+    const parts = inColumn(whole)
+    const isMissed = parts.every(({ r1, r2 }) => r1 > last || r2 < first)
+    // The total of a chapter stands below its items, or above them.
+    return isMissed && parts.some(({ r1, r2 }) => [r1, r2].some(row => sumsUpColumn(sheet.getCell(row, c))))
+  }
+  for (const beside of [totalBeside(sheet, first - 1, -1, c), totalBeside(sheet, last + 1, 1, c)]) {
+    const readers = beside ? formulasReading(sheet, { r1: beside.r, c1: c, r2: beside.r, c2: c }) : []
+    const whole = [...readers].find(leavesOut)
+    if (whole) return `The totals in row ${whole.r + 1} don't include row ${r + 1}.`
+  }
+  return null
 }
 
 /** Columns of written cells in which totals of chapters are looked for. */

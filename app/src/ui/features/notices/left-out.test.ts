@@ -997,6 +997,17 @@ test('a new chapter is missing from a sum of those before it', t => {
     // Items without a total of their own.
     [[...chapters, 'c|30', '', 'Offer|=SUM(B2,B4)'], 'B6 40', "The totals in row 7 don't include rows 5 to 6."],
     [[...chapters, 'c|30', '', '', 'Offer|=SUM(B2,B4)'], 'B6 40', null],
+    // Between other chapters, and before them.
+    [
+      ['a|10', 'Earth|=SUM(B1:B1)', 'b|20', '', 'c|30', 'Walls|=SUM(B5:B5)', 'Offer|=B2+B6'],
+      'B4 =SUM(B3:B3)',
+      "The totals in row 7 don't include row 4.",
+    ],
+    [
+      ['b|20', '', 'a|10', 'Earth|=SUM(B3:B3)', 'c|30', 'Walls|=SUM(B5:B5)', 'Offer|=B4+B6'],
+      'B2 =SUM(B1:B1)',
+      "The totals in row 7 don't include row 2.",
+    ],
     // Totals above their items.
     [
       ['Earth|=SUM(B2:B2)', 'a|10', 'Walls|=SUM(B4:B4)', 'b|20', 'Roof|', 'c|30', 'Offer|=B1+B3'],
@@ -1029,6 +1040,14 @@ test('chapters that are moved to the end of an estimate have their own totals', 
       [whole, '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C7)', '=SUBTOTAL(9,C9:C10)'],
     )
   }
+})
+
+test('a chapter that is moved above another one is no part of that', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt', '', '', 'a|1', 'b|2', 'A|=SUM(B4:B5)', 'c|3', 'C|=SUM(B7:B7)', 'All|=SUM(B6,B8)')
+  app.moveRange(rect('A7:B8'), rect('A2:B3'), false)
+  assert.equal(heard().said, null)
+  assert.deepEqual(inputsOf(app, 'B2:B9'), ['3', '=SUM(B2:B2)', '1', '2', '=SUM(B4:B5)', '', '', '=SUM(B6,B3)'])
 })
 
 test('a new chapter below one that adds up with conditions is missing nowhere', t => {
