@@ -31,6 +31,7 @@ const FORMULAS: readonly (readonly [string, (row: number, rows: number) => strin
   ['XLOOKUP over whole columns', row => `=XLOOKUP(A${row},A:A,B:B)`],
   ['MATCH, nearest', (row, rows) => `=MATCH(D${row}+0.5,D$1:D$${rows})`],
   ['COUNTIF', (row, rows) => `=COUNTIF(A$1:A$${rows},A${row})`],
+  ['MATCH of two joined columns', row => `=MATCH(C${row}&"|"&A${row},INDEX(C:C&"|"&A:A,0),0)`],
   ['COUNTIF so far', row => `=COUNTIF(C$1:C${row},C${row})`],
   ['COUNTIF of larger numbers', row => `=COUNTIF(B:B,">"&B${row})`],
   ['SUMIF', (row, rows) => `=SUMIF(A$1:A$${rows},A${row},B$1:B$${rows})`],

@@ -1,6 +1,6 @@
 // How worksheet functions read their arguments: references become values, and single operations are
 // spread over arrays.
-import { decimalNumber, ERR, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
+import { decimalNumber, ERR, Matrix, RangeRef, recent, remembering, toNum, toStr, type XLError } from '../core/index.ts'
 import type { Value } from '../types.ts'
 
 /**
@@ -168,6 +168,35 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
   }
   const whole = { rows: wholeRows, cols: Math.max(cols, wholeCols), rest, isOpen }
   return result.column ? Matrix.ofColumn(result.column, whole) : new Matrix(result.data, whole)
+}
+
+/** What an operator or a function gave for long columns and single values. */
+interface ColumnResult {
+  by: unknown
+  args: readonly unknown[]
+  rows: number
+  result: Value
+}
+const columnResults = remembering((_: readonly Value[]): ColumnResult[] => [])
+/** Results of longer columns would take too much memory. */
+const LONGEST_KEPT = 200_000
+
+/**
+ * Works out once what formulas down a table share, such as MONTH(A:A) or A:A&B:B: they all get the same lists of values.
+ * `by` stands for the operator or function.
+ */
+export function onceForColumns(by: unknown, given: readonly Value[], compute: () => Value): Value {
+  const arrays = given.filter(arg => arg instanceof Matrix)
+  const column = arrays[0]?.column
+  if (!column || column.length > LONGEST_KEPT || !arrays.every(m => m.column)) return compute()
+  const args = given.map(arg => (arg instanceof Matrix ? arg.column : arg))
+  const rows = Math.max(...arrays.map(m => sizeOf(m).rows))
+  const isSame = (known: ColumnResult): boolean =>
+    known.by === by &&
+    known.rows === rows &&
+    known.args.length === args.length &&
+    known.args.every((arg, i) => arg === args[i])
+  return recent(columnResults(column), isSame, () => ({ by, args, rows, result: compute() })).result
 }
 
 /**

@@ -1,11 +1,11 @@
 // Computes the value of a formula tree. References travel unread as far as the function that needs
 // them; arguments are evaluated left to right; errors are values.
-import { ERR, ERROR_CODES, isErr, Lambda, Matrix, RangeRef, recent, remembering, toNum } from '../core/index.ts'
+import { ERR, ERROR_CODES, isErr, Lambda, Matrix, RangeRef, toNum } from '../core/index.ts'
 import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { BinaryOp, EvalContext, FunctionEntry, NameNode, Node, RefNode, Value } from '../types.ts'
 import type { DefinedName } from '../workbook/names.ts'
-import { deref, lift1, liftN, sizeOf } from './args.ts'
+import { deref, lift1, liftN, onceForColumns } from './args.ts'
 import { countCall, countFrom, Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
 import { References } from './references.ts'
@@ -226,31 +226,7 @@ function callLifted(entry: EagerEntry, lift: 'all' | readonly number[], args: Va
       for (let i = 0; i < positions.length; i++) single[positions[i]!] = elements[i]
       return entry.f(single, ctx)
     })
-  return lift === 'all' && !entry.volatile ? ofColumn(entry, read, compute) : compute()
-}
-
-/** What a function gave for a column and single values beside it. */
-interface ColumnResult {
-  entry: EagerEntry
-  rows: number
-  args: readonly unknown[]
-  result: Value
-}
-const columnResults = remembering((_: readonly Value[]): ColumnResult[] => [])
-
-/** Works out once what formulas down a table share, such as MONTH(A:A): they all get the same list of values. */
-function ofColumn(entry: EagerEntry, given: readonly Value[], compute: () => Value): Value {
-  const arrays = given.filter(arg => arg instanceof Matrix)
-  const [array] = arrays
-  if (arrays.length !== 1 || !array?.column) return compute()
-  const { rows } = sizeOf(array)
-  const args = given.map(arg => (arg === array ? array.column : arg))
-  const isSame = (known: ColumnResult): boolean =>
-    known.entry === entry &&
-    known.rows === rows &&
-    known.args.length === args.length &&
-    known.args.every((arg, i) => arg === args[i])
-  return recent(columnResults(array.column), isSame, () => ({ entry, rows, args, result: compute() })).result
+  return lift === 'all' && !entry.volatile ? onceForColumns(entry, read, compute) : compute()
 }
 
 const isSeveral = (v: Value): v is References => v instanceof References

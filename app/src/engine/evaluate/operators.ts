@@ -13,7 +13,7 @@ import {
   withoutNoise,
 } from '../core/index.ts'
 import type { BinaryOp, EvalContext, Value } from '../types.ts'
-import { deref1, liftN } from './args.ts'
+import { deref, deref1, liftN, onceForColumns } from './args.ts'
 
 const compare = (op: BinaryOp, order: number): boolean => {
   switch (op) {
@@ -113,7 +113,13 @@ export function binary(op: BinaryOp, a: Value, b: Value): Value {
     if (op === '*') return finite(a * b)
   }
   if (a instanceof Lambda || b instanceof Lambda) return ERR.CALC
-  if (isArea(a) || isArea(b)) return liftN([a, b], ELEMENTWISE.get(op) ?? ((x, y) => arith(op, x, y)))
+  if (isArea(a) || isArea(b)) {
+    const operands = [deref(a), deref(b)]
+    const compute = (): Value => liftN(operands, ELEMENTWISE.get(op) ?? ((x, y) => arith(op, x, y)))
+    // A:A=D2 is another one in each formula.
+    const isShared = op === '&' || (a instanceof RangeRef && b instanceof RangeRef)
+    return isShared ? onceForColumns(op, operands, compute) : compute()
+  }
   return arith(op, a, b)
 }
 
