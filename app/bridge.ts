@@ -382,7 +382,8 @@ export interface Requests {
   recoverLoad(id: string): Promise<RecoveredWork | null>
   recoverDelete(id: string): Promise<true>
 
-  clipWrite(content: ClipCopy): Promise<true>
+  /** False when there was room for the text alone: other windows get the cells as they show. */
+  clipWrite(content: ClipCopy): Promise<boolean>
   /** With the beginning of a copy's own text it is only told when that copy is still there. */
   clipRead(beginning?: string): Promise<Partial<ClipContent>>
   /** Opens a web or mail address, or a file, with the program the system has for it. */

@@ -14,6 +14,10 @@ test('copies of any size leave the program alive, the largest without their form
   assert.equal(await clipWrite?.(window, { text: 'a', html: huge }), true)
   await assert.rejects(async () => clipWrite?.(window, { text: huge }), /too much for the clipboard/)
   assert.deepEqual(written, [['text', 'html'], ['text']])
+  // Other windows get the cells themselves as long as there is room for them.
+  assert.equal(await clipWrite?.(window, { text: 'a', html: huge, own: 'mark data' }), true)
+  assert.equal(await clipWrite?.(window, { text: 'a', html: 'b', own: huge }), false)
+  assert.deepEqual(written.slice(2), [['text', 'own'], ['text']])
 })
 
 test('a picture that browsers copy is one, and pages with texts or tables are none', async () => {

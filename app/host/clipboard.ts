@@ -50,9 +50,13 @@ function fits(...texts: string[]): boolean {
   return size <= MAX_COPY
 }
 
-/** What fits on the clipboard: without its HTML when that is too much, which other programs can do without. */
+/**
+ * What fits on the clipboard. Other programs can do without the HTML; windows of this one would get numbers as they
+ * show without its own text, which goes last.
+ */
 function fitting(text: string, html: string, own: string): Partial<ClipboardContent> {
   if (fits(text, html, own)) return { text, html, ...(own && { own }) }
+  if (own && fits(text, own)) return { text, own }
   // Browsers would paste HTML without anything in it instead of the text.
   if (fits(text)) return { text }
   throw new Error('This is too much for the clipboard.')
@@ -142,8 +146,9 @@ export function clipboard(host: Host, platform: string = process.platform): Hand
 
   return {
     async clipWrite(window, { text = '', html = '', own = '', completes }) {
-      await copies.write({ window, content: fitting(text, html, own), completes })
-      return true as const
+      const content = fitting(text, html, own)
+      await copies.write({ window, content, completes })
+      return content.own === own || own === ''
     },
     async clipRead(window, beginning) {
       await copies.settled()

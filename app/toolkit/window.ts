@@ -422,10 +422,12 @@ function numbers(value: unknown): [number, number, number, number] {
 
 /** Runs in the page. */
 async function putOnClipboard({ text, html, png, own }: Partial<ClipboardContent>): Promise<void> {
-  if (png) {
-    const picture = await (await fetch(`data:image/png;base64,${png}`)).blob()
+  // HTML without anything but the own text would be pasted in place of the plain one.
+  if (png || (text && own && !html)) {
     const type = 'web application/x-own-data'
-    const forms: Record<string, Blob> = { 'image/png': picture }
+    const forms: Record<string, Blob> = png
+      ? { 'image/png': await (await fetch(`data:image/png;base64,${png}`)).blob() }
+      : { 'text/plain': new Blob([text ?? ''], { type: 'text/plain' }) }
     if (own) forms[type] = new Blob([own], { type })
     return navigator.clipboard.write([new ClipboardItem(forms)])
   }

@@ -202,6 +202,9 @@ async function readWhole({ api }: App, mark: string): Promise<Partial<ClipConten
   }
 }
 
+const AS_SHOWN =
+  'These cells are too many for other workbooks: there they arrive as they show, without formulas and formats. In this window you can paste them whole.'
+
 /** Gives other programs and windows their forms of a copy; says when there is too much for them. */
 async function completeCopy(app: App, mark: string, departure: Departure): Promise<void> {
   try {
@@ -222,7 +225,7 @@ async function writeForms(app: App, mark: string, departure: Departure): Promise
   const own = await packed(app, mark, carried)
   if (!isLast()) return
   app.copyText = content.text
-  await app.api.clipWrite({ ...content, own, completes: mark })
+  if (!(await app.api.clipWrite({ ...content, own, completes: mark }))) toast(AS_SHOWN, 8000)
 }
 
 /** Milliseconds that closing waits for the clipboard. */
