@@ -29,19 +29,27 @@ export function unused(taken: readonly number[]): (wanted: number) => number {
   }
 }
 
+/** How a slice looks: its own colour, or one of the palette. */
+export type SliceLook = Pick<ChartLook, 'shade' | 'color'>
+
 /**
- * The colours of all slices of a chart, in their order. A new one between others gets none that another has; one with
- * another name than before keeps that of its place.
+ * How the slices that a chart shows look, in their order. A new one between others takes the colour of none; one with
+ * another name than before keeps that of its place. What a PivotChart doesn't show now comes back later.
  */
-export function sliceColors(chart: Chart, palette: readonly string[], slices: readonly NamedSlice[]): string[] {
+export function sliceLooks(chart: Chart, slices: readonly NamedSlice[]): SliceLook[] {
   const looks = keptLooks(chart, 'slice')
-  const shown = slices.flatMap(({ name }) => looks.get(name) ?? [])
-  const given = new Set<unknown>(shown.map(({ color }) => color))
-  const free = unused(shown.map(({ shade }) => shade))
+  const others = chart.pivot ? [...looks.values()] : slices.flatMap(({ name }) => looks.get(name) ?? [])
+  const given = new Set<unknown>(others.map(({ color }) => color))
+  const free = unused(others.map(({ shade }) => shade))
   const colors: readonly unknown[] = Array.isArray(chart.pointColors) ? chart.pointColors : []
   return slices.map(({ name, place }) => {
     const look = looks.get(name)
-    const own = look ? look.color : given.has(colors[place]) ? null : colors[place]
-    return isColor(own) ? own : palette[(look?.shade ?? free(place)) % palette.length]!
+    if (look) return look
+    const color = colors[place]
+    return { shade: free(place), ...(isColor(color) && !given.has(color) && { color }) }
   })
 }
+
+/** The colours of these slices. */
+export const sliceColors = (chart: Chart, palette: readonly string[], slices: readonly NamedSlice[]): string[] =>
+  sliceLooks(chart, slices).map(({ color, shade }) => (isColor(color) ? color : palette[shade % palette.length]!))

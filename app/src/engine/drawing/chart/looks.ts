@@ -1,12 +1,12 @@
 // Colours, trend lines, error bars, kinds and axes belong to the series or slice with a name: they go with it to
 // another place, and come back with it after a filter hid it. Charts keep the looks of what doesn't show.
-import { isColor } from '../../core/colors.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartLook, ChartSeries } from '../records.ts'
 import { isPie } from './checked.ts'
-import { keptLooks, type NamedSlice, unused } from './checked-looks.ts'
+import { keptLooks, type NamedSlice, type SliceLook, sliceLooks, unused } from './checked-looks.ts'
 import { readChart } from './data.ts'
 import { combined } from './new-chart.ts'
+import { shownSlices } from './pie.ts'
 
 /** At most this many looks are kept; those that came first go first. */
 const MOST_LOOKS = 1000
@@ -32,24 +32,22 @@ function namesOf(chart: Chart, home: Sheet): string[] {
 
 const lookOf = ({ name, cat, val, ownCat, ownVal, ...look }: ChartSeries): Partial<ChartSeries> => look
 
-/**
- * The slices of a pie that have a name of their own, with their places. Others are told apart by their places alone.
- */
-function namedSlices(chart: Chart, home: Sheet): NamedSlice[] {
+/** The slices of a pie that have a name of their own. Others are told apart by their places alone. */
+function namedSlices(chart: Chart, home: Sheet): (NamedSlice & SliceLook)[] {
   if (!isPie(chart.type)) return []
-  const { categories, count, series } = readChart(chart, home, home.wb.theme)
-  const names = Array.from({ length: Math.min(count, MOST_LOOKS) }, (_, i) => categories.text(i))
-  const all = names.map((name, i) => ({ name, place: series[0]!.placeOf(i) }))
-  return all.filter(({ name }, i) => name !== '' && names.indexOf(name) === i && names.lastIndexOf(name) === i)
+  const slices = shownSlices(readChart(chart, home, home.wb.theme))
+  const looks = sliceLooks(chart, slices)
+  const names = slices.map(({ name }) => name)
+  const isOnly = (name: string, i: number): boolean => names.indexOf(name) === i && names.lastIndexOf(name) === i
+  return slices
+    .map(({ name, place }, i) => ({ ...looks[i]!, name, place }))
+    .filter(({ name }, i) => name !== '' && isOnly(name, i))
 }
 
 function noteSlices(chart: Chart, home: Sheet): Map<string, ChartLook> {
   const looks = keptLooks(chart, 'slice')
-  const free = unused([...looks.values()].map(({ shade }) => shade))
-  for (const { name, place } of namedSlices(chart, home)) {
-    if (looks.has(name)) continue
-    const color = chart.pointColors?.[place]
-    looks.set(name, { of: 'slice', name, shade: free(place), ...(isColor(color) && { color }) })
+  for (const { name, shade, color } of namedSlices(chart, home)) {
+    if (!looks.has(name)) looks.set(name, { of: 'slice', name, shade, ...(color && { color }) })
   }
   return looks
 }

@@ -1,5 +1,6 @@
 // Pies and doughnuts: shares of a whole, from twelve o'clock on. A pie shows its first series, a doughnut one
 // ring for each.
+import type { NamedSlice } from './checked-looks.ts'
 import type { ChartData, SeriesData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
 import { labelText } from './label-text.ts'
@@ -59,17 +60,21 @@ function shownIn(data: ChartData): readonly number[] {
   return shown
 }
 
+/** The points that have slices of their own, with their names. */
+export const shownSlices = (data: ChartData): (NamedSlice & { readonly point: number })[] => {
+  const points = shownIn(data).filter(point => point !== OTHERS)
+  return points.map(point => ({ point, name: data.categories.text(point), place: data.series[0]!.placeOf(point) }))
+}
+
 const knownColors = new WeakMap<ChartData, ReadonlyMap<number, string>>()
 
 /** The colour of a point's slice. */
 export function sliceColor(data: ChartData, i: number): string {
   let known = knownColors.get(data)
   if (!known) {
-    const { chart, categories, series } = data
-    const points = shownIn(data).filter(point => point !== OTHERS)
-    const slices = points.map(point => ({ name: categories.text(point), place: series[0]!.placeOf(point) }))
-    const colors = chart.sliceColors(slices)
-    known = new Map(points.map((point, n) => [point, colors[n]!]))
+    const slices = shownSlices(data)
+    const colors = data.chart.sliceColors(slices)
+    known = new Map(slices.map(({ point }, n) => [point, colors[n]!]))
     knownColors.set(data, known)
   }
   return known.get(i) ?? GREY

@@ -73,6 +73,15 @@ test('slices keep their colours in reports, filtered lists and sorted ones', () 
   show('Online', 'Shop', 'Partner')
   assert.deepEqual(slicesOf(app), ['Online 0', 'Partner 1', `Shop ${RED}`])
 
+  // What comes while others are hidden gets a colour of its own for good.
+  show('Shop')
+  app.wb.setInput(app.wb.sheets.find(sheet => sheet !== app.sheet)!, 5, 1, 'Agents')
+  app.refreshAllPivots()
+  show('Shop', 'Agents')
+  const [agents] = slicesOf(app)
+  show('Online', 'Shop', 'Partner', 'Agents')
+  assert.deepEqual(slicesOf(app), [agents, 'Online 0', `Shop ${RED}`])
+
   const plain = appWithRows('Channel|Sales', 'Online|5', 'Shop|7', 'Partner|3')
   plain.selectCell(1, 0)
   plain.insertChart('pie', 'plain')
@@ -95,8 +104,12 @@ test('a slice that comes between others takes the colour of none', () => {
   app.insertRows()
   for (const [c, text] of ['Gifts', '2'].entries()) app.wb.setInput(app.sheet, 2, c, text)
   assert.deepEqual(slicesOf(app), ['Rent 0', 'Gifts 3', `Food ${RED}`, 'Fun 2'])
+  // Another colour later changes nothing of that.
+  app.sheet.charts = [{ ...only(app) }]
+  changeColor(only(app), app.sheet, { kind: 'series', series: 0, point: 3 }, PURPLE)
+  assert.deepEqual(slicesOf(app), ['Rent 0', 'Gifts 3', `Food ${RED}`, `Fun ${PURPLE}`])
   app.wb.setInput(app.sheet, 1, 0, 'Mortgage')
-  assert.deepEqual(slicesOf(app), ['Mortgage 0', 'Gifts 3', `Food ${RED}`, 'Fun 2'])
+  assert.deepEqual(slicesOf(app), ['Mortgage 0', 'Gifts 3', `Food ${RED}`, `Fun ${PURPLE}`])
 })
 
 test('a column more or less, or rows for columns, takes no looks from other series', () => {
