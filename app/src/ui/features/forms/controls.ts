@@ -1,5 +1,6 @@
 // The controls of a user form as elements of its window. Each shows the state that macros read, and writes into it what
 // people do; `update` brings it up to date without making it again, so that a caret stays where it is.
+import { isSameText } from '../../../engine/core/index.ts'
 import {
   chooseOption,
   entryOf,
@@ -243,6 +244,8 @@ const combobox: Maker = (w, c) => {
   input.addEventListener('input', () => {
     c.text = input.value
     c.listIndex = entryOf(c, c.text)
+    // People type small letters for any entry.
+    if (c.listIndex < 0) c.listIndex = c.list.findIndex((_, i) => isSameText(shownText(c, i), c.text))
     w.edited.add(c)
     w.fire(c, 'Change', ...(c.listIndex >= 0 ? ['Click'] : []))
   })
