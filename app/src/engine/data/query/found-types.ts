@@ -108,7 +108,10 @@ export class TypeFinder {
 
   /** Takes a text for what it is in this column, which all its texts together tell. */
   #kindOf(text: string): Kind | null {
-    const typed = this.#column.typed(0, asTyped(text))
+    const entry = asTyped(text)
+    const typed = this.#column.typed(0, entry)
+    // Minutes of a race, 42:15 beside 1:02:30, are no time of the day.
+    if (typed !== entry && typed?.startsWith('0:')) return 'duration'
     return typed === null ? 'text' : kindOfText(typed)
   }
 

@@ -167,6 +167,10 @@ test('short times are minutes only beside longer ones, as sports watches write t
     const values = stored(['Time', ...texts, 'DNF']).slice(1, -1)
     assert.deepEqual(rounded(values), rounded(seconds(...times)), texts.join(' '))
   }
+  const finder = new TypeFinder()
+  for (const text of ['42:15', '1:02:30', '9:58']) finder.add(text)
+  const { type, read } = finder.find()
+  assert.deepEqual([type, ...rounded([read('42:15')])], ['duration', 25_350])
 })
 
 test('beside amounts with the minus behind them, whole numbers are written so, too', () => {
