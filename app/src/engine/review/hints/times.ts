@@ -47,7 +47,7 @@ export function partOfDay({ f, sheet, r, c }: Cell): TypingHint | null {
     if (a === b || (node.op === '/' && a)) return false
     const kinds = formats.map(kindOfFormat)
     if (kinds.includes('share') || [node.a, node.b].some(isShare) || staysTime(f, node)) return false
-    const more = node.op === '/' || kinds.includes('money') ? '' : ' For a time, give the cell the format of one.'
+    const more = node.op === '/' || kinds.includes('money') ? '' : ' For a time, use a time format.'
     const text = `Times count as parts of a day: 6:00 is 0.25. For hours, write ${print(node)}${node.op}24.${more}`
     hint = { kind: 'partOfDay', text }
     return true

@@ -24,7 +24,7 @@ const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | '
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
   lookups: () => 'The formulas that read this list',
-  others: () => 'The charts, sparklines and PivotTables of this list',
+  others: () => 'The charts and PivotTables of this list',
 }
 
 function textOf({ records, growth, by, end }: LeftOut): string {
