@@ -445,9 +445,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     ],
     [
       ['1:30', '=A1*78', '=3/A1'],
-      [
-        'Times count as parts of a day: 6:00 is 0.25. For hours, write A1*78*24. For a time, use a time format.',
-      ],
+      ['Times count as parts of a day: 6:00 is 0.25. For hours, write A1*78*24. For a time, use a time format.'],
     ],
     [
       ['9:00', '17:30', '$20.00', '=(A2-A1)*A3'],
