@@ -78,6 +78,19 @@ test('Jan-28 is a month in a cell that shows months so', () => {
     wb.setInput(sheet, 0, 0, typed)
     assert.equal(sheet.getValue(0, 0), value, typed)
   }
+  // The next cells of a column or row of months.
+  wb.setInput(sheet, 4, 1, 'Jan 2028')
+  for (const [r, c, typed] of [
+    [5, 1, 'Feb-28'],
+    [4, 2, 'Feb-28'],
+    [6, 1, 'Mar-28'],
+  ] as const) {
+    wb.setInput(sheet, r, c, typed)
+    assert.deepEqual(
+      [sheet.getValue(r, c), sheet.getStyle(r, c).numFmt],
+      [dateToSerial(2028, r === 6 ? 3 : 2, 1), 'mmm-yy'],
+    )
+  }
 })
 
 test("a cell formatted as text keeps what is typed, also when the format is the column's", () => {

@@ -220,6 +220,13 @@ function keptNumber(text: string, fmt: string | null): string {
   return fmt && /[dy]/.test(fmt) ? datedInput(ordinary) : ordinary
 }
 
+/** The number format of a cell; where it has none, that of the months above or before it, which it goes on from. */
+function formatAmongMonths({ sheet, r, c }: Cell): string | undefined {
+  const [own, ...others] = [sheet.getStyle(r, c), sheet.getCell(r - 1, c)?.style, sheet.getCell(r, c - 1)?.style]
+  if (own?.numFmt && own.numFmt !== 'General') return own.numFmt
+  return others.find(style => showsDays(style?.numFmt) && smallestPart(style?.numFmt) === 'month')?.numFmt
+}
+
 /** Stores a text that is no formula and not taken as it is. */
 function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOptions): void {
   const fraction = typed.includes('/') ? fractionIn(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : null
@@ -228,7 +235,7 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
     cell.value = fraction
     return
   }
-  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
+  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, formatAmongMonths(cell)) : typed
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value
