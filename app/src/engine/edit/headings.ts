@@ -107,7 +107,7 @@ function voteFor(sheet: Sheet, r: number, c: number): number {
 const filledColumns = (sheet: Sheet, area: Rect): number[] => sheet.filled().columnsIn(area)
 
 /** Whether the row above some cells holds something in several of their columns: they are only a part of a list. */
-const goesOnAbove = (sheet: Sheet, { r1, c1, c2 }: Rect): boolean =>
+export const goesOnAbove = (sheet: Sheet, { r1, c1, c2 }: Rect): boolean =>
   r1 > 0 && filledColumns(sheet, { r1: r1 - 1, c1, r2: r1 - 1, c2 }).length > 1
 
 /** Whether a row holds different typed texts in all columns of a list, and none of them comes again below it. */

@@ -10,6 +10,7 @@ import { Growth } from '../workbook/growing.ts'
 import { rectsRead } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { goesOnAbove } from './headings.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
@@ -112,7 +113,8 @@ function goesOn(sheet: Sheet, a: number, b: number, { c1, c2 }: Rect): boolean {
 /** Whether what stands in some rows are records like the one in another row, and no title, headings or remark. */
 function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   const isBelow = edge < rows.r1
-  if (!isBelow && detectHeader(sheet, { ...rows, r2: edge })) return false
+  // Right below headings, 1, 2 and 3 are amounts.
+  if (!isBelow && !goesOnAbove(sheet, rows) && detectHeader(sheet, { ...rows, r2: edge })) return false
   let filled = 0
   let alike = false
   let hasNumber = false

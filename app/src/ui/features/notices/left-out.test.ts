@@ -287,6 +287,15 @@ test('a record that is inserted above the first one can be taken in as well', t 
   assert.deepEqual([inputsOf(app, 'B5:B5'), app.sheet.getValue(4, 1)], [['=SUM(B2:B4)'], 35])
 })
 
+test('amounts that go on by one are no headings below others', async t => {
+  const heard = listen(t)
+  const app = appWithRows('Team|A|B|C', 'Foxes|7|8|5', 'Owls|3|4|1', '|=SUM(B2:B3)')
+  app.selectCell(1, 0)
+  app.insertRows()
+  await pasteText(app, 'A2', 'Cats\t1\t2\t3')
+  assert.equal(heard().said, "The totals in row 5 don't include row 2.")
+})
+
 test('columns that are filled between a list and its totals are told', t => {
   const heard = listen(t)
   const cases: [filled: string, said: string | null][] = [
