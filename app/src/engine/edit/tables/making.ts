@@ -7,7 +7,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2, tableNameError } from '../../tables/index.ts'
 import type { CellValue, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { readersOfRows } from '../../workbook/indexing.ts'
+import { formulasReading, readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { eachStyled } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
@@ -81,11 +81,16 @@ export function noteHeadingReaders(sheet: Sheet, { r1, c1, c2 }: Rect): () => Ce
   const headings = { r1, c1, r2: r1, c2 }
   if (!sheet.iterValues(headings).some(([, , value]) => typeof value === 'number')) return () => null
   const resultOf = (cell: Cell): CellValue => cell.sheet.getValue(cell.r, cell.c)
-  const readers = readersOfRows(sheet, headings).filter(([cell]) => cell.sheet !== sheet || cell.r !== r1)
-  const before = new Map(readers.map(([cell]) => [cell, resultOf(cell)]))
+  const readers = [...formulasReading(sheet, headings)].filter(cell => cell.sheet !== sheet || cell.r !== r1)
+  const before = new Map(readers.map(cell => [cell, resultOf(cell)]))
+  const ofHeadings = new Set(readersOfRows(sheet, headings).map(([cell]) => cell))
   return () => {
-    const isOther = ([cell, value]: [Cell, CellValue]): boolean => !isErr(value) && resultOf(cell) !== value
-    return [...before].find(isOther)?.[0] ?? null
+    const isMisled = ([cell, value]: [Cell, CellValue]): boolean => {
+      const now = resultOf(cell)
+      // Sums of whole columns counted them by mistake. HLOOKUP finds nothing there now.
+      return !isErr(value) && (ofHeadings.has(cell) ? now !== value : isErr(now))
+    }
+    return [...before].find(isMisled)?.[0] ?? null
   }
 }
 

@@ -127,6 +127,7 @@ test('who makes a table hears which formulas stand in its headings, or read thes
   const cases: [rows: string[], cell: string | null][] = [
     [['Asset|From|2026|2027', 'Van|2027|=IF(C$1>=$B2,9,0)|=IF(D$1>=$B2,9,0)'], 'C2'],
     [['Asset|From|2026|2027', 'Van|2027|5|=SUM(C:C)'], null],
+    [['Item|2026|2027', 'Pen|5|9', '|=HLOOKUP(2027,A1:C2,2,FALSE)'], 'B3'],
     [['Net|19%', '100|=A2*B$1'], null],
     [['Item|Price', 'Pen|=LEN(A$1)'], null],
     [['Item|="Price "&A2', 'Pen|5'], 'B1'],
