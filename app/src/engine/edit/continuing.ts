@@ -1,10 +1,10 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../core/index.ts'
-import { shiftAst } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import {
+  asIn,
   asListed,
   calculatedIn,
   formulaIn,
@@ -16,6 +16,7 @@ import {
   type ListRows,
   refsOf,
   sharedFormula,
+  writeFormula,
 } from './shared-formulas.ts'
 
 /** New rows of a list, and its other rows around them. */
@@ -23,11 +24,6 @@ export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
   /** This many of the new rows, at their beginning, are headings of chapters and get no formulas. */
   headings?: number
 }
-
-const write = (sheet: Sheet, r: number, c: number, tree: Node): void =>
-  void sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
-
-const asIn = ({ r, tree }: Known, row: number): Node => shiftAst(tree, row - r, 0)
 
 /** Whether a formula reads records further away than those beside it. */
 const readsFurther = (tree: Node, r: number): boolean =>
@@ -53,10 +49,10 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
     // A record that was moved there from among the others still reads these: none may go on from it.
     const own = formulaIn(sheet, edge, c)
     if (own && readsFurther(own, edge)) return true
-    if (!sheet.getCell(edge, c)?.hasInput) write(sheet, edge, c, inRow(opening.f, next, edge, rows))
+    if (!sheet.getCell(edge, c)?.hasInput) writeFormula(sheet, edge, c, inRow(opening.f, next, edge, rows))
   } else if (opening?.hasInput) return true
   for (const r of numbersFrom(Math.min(edge, next), Math.max(edge, next))) {
-    if (r === next || (r !== edge && !sheet.getCell(r, c)?.hasInput)) write(sheet, r, c, asIn(known, r))
+    if (r === next || (r !== edge && !sheet.getCell(r, c)?.hasInput)) writeFormula(sheet, r, c, asIn(known, r))
   }
   return true
 }
@@ -72,7 +68,7 @@ function linkNeighbours(sheet: Sheet, known: Known, { at, count, first, last, is
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
-    if (isInserted || isAlike(known, { r, tree: linked })) write(sheet, r, c, linked)
+    if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)
   }
 }
 
@@ -99,7 +95,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const { at, count, headings = 0 } = rows
   const begins = firstWith(sheet, known, rows, c)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
-    if (r >= begins && !sheet.getCell(r, c)?.hasInput) write(sheet, r, c, asIn(known, r))
+    if (r >= begins && !sheet.getCell(r, c)?.hasInput) writeFormula(sheet, r, c, asIn(known, r))
   }
   linkNeighbours(sheet, known, rows, c)
 }

@@ -22,6 +22,7 @@ import {
   type Known,
   type ListRows,
   sharedFormula,
+  writeFormula,
 } from './shared-formulas.ts'
 import { columnFormula } from './tables/calculated.ts'
 
@@ -99,7 +100,7 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
       }
     }
     for (const [r, tree] of now) {
-      if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+      if (tree) writeFormula(sheet, r, c, tree)
       else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
     }
   }
@@ -116,9 +117,7 @@ function leaveBlank(sheet: Sheet, table: Table, rows: readonly number[]): () => 
     }),
   )
   return () => {
-    for (const { r, c, tree } of before) {
-      sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
-    }
+    for (const { r, c, tree } of before) writeFormula(sheet, r, c, tree)
   }
 }
 
@@ -169,7 +168,7 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   for (const c of numbersFrom(c1, c2)) {
     const tree = formulaIn(sheet, r, c)
     const now = tree && goingOnFrom(tree, last + 1, r + 1)
-    if (now && now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false, keepFormat: true })
+    if (now && now !== tree) writeFormula(sheet, r, c, now)
   }
 }
 

@@ -10,11 +10,9 @@ import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
-import { asListed, formulaIn, isAlike, sharedFormula } from './shared-formulas.ts'
+import { ALL_COLUMNS, asListed, type Columns, formulaIn, isAlike, sharedFormula } from './shared-formulas.ts'
 import { fillRecords } from './tables/calculated.ts'
 
-type Columns = Pick<Rect, 'c1' | 'c2'>
-const ALL: Columns = { c1: 0, c2: MAX_COLS - 1 }
 const isAmong = (columns: readonly Columns[], c: number): boolean => columns.some(({ c1, c2 }) => c >= c1 && c <= c2)
 
 // ---- formats ----
@@ -33,7 +31,7 @@ function formatLines(sheet: Sheet, rows: readonly number[], like: number): void 
 
 /** Gives cells of blank rows the formats that those of another row have. */
 function formatCells(sheet: Sheet, rows: readonly number[], like: number, isMeant: (c: number) => boolean): void {
-  for (const { c, style } of cellsIn(sheet, { r1: like, r2: like, ...ALL })) {
+  for (const { c, style } of cellsIn(sheet, { r1: like, r2: like, ...ALL_COLUMNS })) {
     if (style && isMeant(c)) for (const r of rows) sheet.wb.setStyleObj(sheet, r, c, style)
   }
 }

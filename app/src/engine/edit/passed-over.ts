@@ -4,13 +4,13 @@
 // count: who passes over any other row, or over a column, such as a budget between two years, means it.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { isWholeCol, joined } from '../core/rects.ts'
-import { shiftAst, someNode } from '../parser/index.ts'
+import { someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { goingOnFrom, isAlike, type Known, refsOf, rowRead } from './shared-formulas.ts'
+import { asIn, goingOnFrom, isAlike, type Known, refsOf, rowRead, writeFormula } from './shared-formulas.ts'
 
 /** A formula that passes over inserted rows right above it. */
 interface Passing extends CellPos {
@@ -126,11 +126,7 @@ export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): vo
     for (const { r, c, isOpen, now } of found) {
       if (!isOpen) continue
       const { usual, source } = now!
-      const write = (row: number): void =>
-        void sheet.wb.setFormulaAst(sheet, row, c, shiftAst(usual.tree, row - r, 0), {
-          recalc: false,
-          keepFormat: true,
-        })
+      const write = (row: number): void => writeFormula(sheet, row, c, asIn(usual, row))
       const own = known(sheet, r, c)
       for (const row of numbersFrom(Math.max(source + 1, from), r - 1)) {
         if (areAlike(own, known(sheet, row, c))) write(row)

@@ -9,7 +9,7 @@
 //   tables/calculated.ts      the calculated columns of tables
 //   unread-records.ts         records that their list doesn't have yet; taking-in.ts makes them part of it when asked
 import { MAX_COLS } from '../core/index.ts'
-import { canGoOn, isSameDown, mapRefs, print, someNode } from '../parser/index.ts'
+import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -100,6 +100,13 @@ export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Columns): boolean =>
 
 /** Whether two formulas say the same of their rows. */
 export const isAlike = (a: Known, b: Known): boolean => isSameDown(a.tree, b.tree, b.r - a.r)
+
+/** A formula as another row has it, filled down or up to it. */
+export const asIn = ({ r, tree }: Known, row: number): Node => shiftAst(tree, row - r, 0)
+
+/** Has a cell calculate something; its format stays. The caller recalculates. */
+export const writeFormula = (sheet: Sheet, r: number, c: number, tree: Node): void =>
+  void sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
 
 /** The formula of a cell, if other rows can have it. */
 export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {

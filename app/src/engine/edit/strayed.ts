@@ -1,7 +1,7 @@
 // Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas
 // go on reading what they read: the weights of the former list, and the rank among its records.
 import { MAX_ROWS } from '../core/index.ts'
-import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
+import { mapAst, print, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
@@ -9,7 +9,7 @@ import type { Sheet } from '../workbook/sheet.ts'
 import type { Block } from './blocks/paste.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { isTotalRow, listAt } from './lists.ts'
-import { formulaIn, goesOnFrom, isAlike, type Known, sharedFormula } from './shared-formulas.ts'
+import { asIn, formulaIn, goesOnFrom, isAlike, type Known, sharedFormula, writeFormula } from './shared-formulas.ts'
 
 /** A formula as the records around it have it. */
 interface Own {
@@ -25,8 +25,8 @@ const reads = (sheet: Sheet, tree: Node, other: Sheet): boolean =>
     return named !== undefined && sheet.wb.getSheet(named) === other
   })
 
-/** What a formula does, wherever the rows are that it reads. */
-const shapeOf = (tree: Node): string =>
+/** What a formula says in any row of any sheet. */
+const inAnyRow = (tree: Node): string =>
   print(
     mapAst(tree, node => {
       if (node.t === 'name') return { t: 'name', name: node.name }
@@ -56,8 +56,8 @@ export function strayedFormulas(sheet: Sheet, cells: Rect, from: Sheet): Own[] {
   return cellsIn(sheet, { r1, c1, r2, c2 }).flatMap(({ r, c, f }) => {
     if (!f || !reads(sheet, f, from)) return []
     const known = sharedFormula(sheet, rows, c)
-    if (!known || reads(sheet, known.tree, from) || shapeOf(known.tree) !== shapeOf(f)) return []
-    return { r, c, tree: shiftAst(known.tree, r - known.r, 0) }
+    if (!known || reads(sheet, known.tree, from) || inAnyRow(known.tree) !== inAnyRow(f)) return []
+    return { r, c, tree: asIn(known, r) }
   })
 }
 
@@ -87,9 +87,7 @@ export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
     const begun = cellsIn(sheet, { ...cells, c1: c, c2: c }).filter(
       ({ r, f }) => f && isAlike({ r: first, tree }, { r, tree: f }) && !isTotalRow(sheet, r, cells),
     )
-    for (const { r } of begun) {
-      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
-    }
+    for (const { r } of begun) writeFormula(sheet, r, c, asIn(known, r))
   }
 }
 
@@ -105,10 +103,7 @@ export function calculateAmongOthers(sheet: Sheet, cells: Rect, { rect, cells: c
     const at = { r: cells.r1 + r - rect.r1, c: cells.c1 + c - rect.c1 }
     if (!known.has(at.c)) known.set(at.c, sharedFormula(sheet, rows, at.c))
     const shared = known.get(at.c)
-    if (!shared || shapeOf(shared.tree) !== shapeOf(was)) continue
-    sheet.wb.setFormulaAst(sheet, at.r, at.c, shiftAst(shared.tree, at.r - shared.r, 0), {
-      recalc: false,
-      keepFormat: true,
-    })
+    if (!shared || inAnyRow(shared.tree) !== inAnyRow(was)) continue
+    writeFormula(sheet, at.r, at.c, asIn(shared, at.r))
   }
 }

@@ -2,7 +2,7 @@
 // they get what its records share.
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
-import { isSameDown, shiftAst } from '../parser/index.ts'
+import { isSameDown } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect, RefNode, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -17,7 +17,7 @@ import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
-import { refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
+import { asIn, refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals, takeWritten } from './tables/growing.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from './unread-records.ts'
@@ -126,7 +126,7 @@ function leaveToNew(sheet: Sheet, rows: NewRows, c: number): void {
   const readers = [...formulasReading(sheet, { r1: at, c1, r2: at + count - 1, c2 })].flatMap(cell => {
     const { r, f } = cell
     if (cell.sheet !== sheet || cell.c !== c || r < first || r > last || isNew(r)) return []
-    const tree = shiftAst(known.tree, r - known.r, 0)
+    const tree = asIn(known, r)
     if (shapeOf(tree) !== shapeOf(f!)) return []
     const own = refsOf(tree)
     const isLeft = refsOf(f!).every(

@@ -6,7 +6,7 @@ import { movedBy } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
 import { anchorAt, chartAbs, placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject } from '../../drawing/records.ts'
-import { canGoOn, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
+import { canGoOn, mapRefs, someNode } from '../../parser/index.ts'
 import { printR1C1 } from '../../parser/r1c1.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, tableAt } from '../../tables/index.ts'
@@ -22,9 +22,9 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { Workbook } from '../../workbook/workbook.ts'
-import { type Known, type ListRows, sharedFormula } from '../shared-formulas.ts'
+import { asIn, type Known, type ListRows, sharedFormula, writeFormula } from '../shared-formulas.ts'
 import { calculatedFormula } from '../tables/calculated.ts'
-import { type Contents, WITHOUT_RECALC } from './contents.ts'
+import type { Contents } from './contents.ts'
 import { type CopiedLines, putLines, readLines } from './lines.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
@@ -308,7 +308,7 @@ export function takingUpFormulas(carried: Carried, sheet: Sheet, place: Rect): (
       for (let i = 0; known && text && i < count; i++) {
         if (textAt(range.r1 + (i % height), range.c1 + (j % width)) !== text) continue
         const r = shown.at(i)
-        sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), WITHOUT_RECALC)
+        writeFormula(sheet, r, c, asIn(known, r))
         taken++
       }
       return taken

@@ -13,7 +13,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
 import { isFilled } from '../room.ts'
-import { goingOnFrom, inRow, readsOthers } from '../shared-formulas.ts'
+import { asIn, goingOnFrom, inRow, readsOthers } from '../shared-formulas.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
@@ -228,8 +228,7 @@ export function keepOrder(movement: BlockMove): () => void {
     if (!one) continue
     const c = table.c1 + i
     /** Whether there would be nothing to go on from in some row. */
-    const readsBeyond = (r: number): boolean =>
-      otherRows(shiftAst(one.tree, r - one.r, 0), r).some(row => row < first || row > last)
+    const readsBeyond = (r: number): boolean => otherRows(asIn(one, r), r).some(row => row < first || row > last)
     const [opening, lastOne] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
     const ending = lastOne && !otherRows(lastOne, last).includes(last + 1) ? lastOne : null
     const isTouched = isMoved(first) || isTaken(first)
@@ -248,7 +247,7 @@ export function keepOrder(movement: BlockMove): () => void {
      */
     const at = (r: number): Node | null => {
       if (r === first && beginsBlank) return null
-      return (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)
+      return (r === first ? opening : r === last ? ending : null) ?? asIn(one, r)
     }
     for (let r = block.r1; r <= block.r2; r++) {
       const own = sheet.getCell(r, c)?.f

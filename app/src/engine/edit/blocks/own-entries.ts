@@ -4,7 +4,7 @@
 // followed, the entries would count twice. Where no formula reads the new place, all of them follow.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
-import { inOrder, isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, isSameDown, mapRefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { hasSref } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
@@ -15,7 +15,7 @@ import { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { type Known, shapeOf, sharedFormula } from '../shared-formulas.ts'
+import { asIn, type Known, shapeOf, sharedFormula } from '../shared-formulas.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -116,7 +116,7 @@ function asRow(
     twoAlike(sheet, r, c, list, movement) ??
     (isAside ? null : [r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
   if (!known) return null
-  const like = (row: number): Node => shiftAst(known.tree, row - known.r, 0)
+  const like = (row: number): Node => asIn(known, row)
   const shape = shapeOf(known.tree)
   // A balance begins otherwise than it goes on.
   const begins = (row: number): boolean => refersTo(like(row + 1), sheet, sheet, { r1: row, c1: c, r2: row, c2: c })

@@ -1,11 +1,12 @@
 // What the columns of a table calculate, and how new and moved records come to it.
 import { MAX_ROWS } from '../../core/index.ts'
-import { isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
+import { isSameDown, mapRefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { continueFormula } from '../continuing.ts'
 import {
+  asIn,
   calculatedIn,
   formulaIn,
   goOnInOrder,
@@ -13,6 +14,7 @@ import {
   type Known,
   type ListRows,
   sharedFormula,
+  writeFormula,
 } from '../shared-formulas.ts'
 
 /** All records of a table, asked for what they share. Blank ones at its end, which may just have come, say nothing. */
@@ -40,7 +42,7 @@ export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean 
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
 export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
   const known = calculatedIn(sheet, allOf(sheet, table), table.c1 + i)
-  return known && shiftAst(known.tree, dataR1(table) - known.r, 0)
+  return known && asIn(known, dataR1(table))
 }
 
 /**
@@ -56,7 +58,7 @@ export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
     if (!known) return null
     const own = formulaIn(sheet, first, c)
     if (own) return isAlike(known, { r: first, tree: own }) ? own : null
-    const tree = shiftAst(known.tree, first - known.r, 0)
+    const tree = asIn(known, first)
     const readsAbove = (node: Node): boolean =>
       node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 < first
     return someNode(tree, readsAbove) ? null : tree
@@ -71,7 +73,7 @@ export function emptyRecord(sheet: Sheet, table: Table, r: number, formulas: rea
   const { wb } = sheet
   const first = dataR1(table)
   const write = (row: number, i: number, tree: Node): void =>
-    void wb.setFormulaAst(sheet, row, table.c1 + i, shiftAst(tree, row - first, 0), { recalc: false, keepFormat: true })
+    writeFormula(sheet, row, table.c1 + i, asIn({ r: first, tree }, row))
   for (const [i, tree] of formulas.entries()) {
     if (tree) write(r, i, tree)
     else if (sheet.getCell(r, table.c1 + i)) wb.setInput(sheet, r, table.c1 + i, null, { recalc: false })
@@ -129,9 +131,9 @@ export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
     for (let r = r1; known && r <= r2; r++) {
       const tree = formulaIn(sheet, r, c)
       if (!tree || isAlike(known, { r, tree })) continue
-      const usual = shiftAst(known.tree, r - known.r, 0)
+      const usual = asIn(known, r)
       if (!isSameDown(readingAll(usual), readingAll(tree), 0)) continue
-      sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
+      writeFormula(sheet, r, c, usual)
     }
   }
 }
