@@ -131,6 +131,13 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
   }
 })
 
+test('the row of totals below a list leaves its dates out', async () => {
+  const app = appWithRows('Day|Hours|Paid|Rate', '3/1/2027|7:30|3/31/2027|20', '3/2/2027|8:00|4/30/2027|20')
+  app.setSelection(rect('A4:D4'))
+  await app.autoSum()
+  assert.deepEqual(inputsOf(app, 'A4:D4'), ['|=SUM(B2:B3)||=SUM(D2:D3)'])
+})
+
 test('under a filter AutoSum adds up what shows, and asks before it replaces what the cell holds', async () => {
   const app = appWithRows('Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'Note|text')
   app.sheet.filteredRows.add(1)

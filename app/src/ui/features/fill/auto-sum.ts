@@ -11,6 +11,7 @@ import {
 } from '../../../engine/edit/fill/adding-up.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/subtotals.ts'
+import { showsDays } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { adoptFormat } from '../../../engine/workbook/result-format.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -134,6 +135,12 @@ function totalsOf(sheet: Sheet, area: Rect): Total[] {
   return totals
 }
 
+/** Dates beside amounts aren't added up. */
+function withoutDays(sheet: Sheet, totals: readonly Total[]): readonly Total[] {
+  const others = totals.filter(({ of: { r2, c2 } }) => !showsDays(sheet.getStyle(r2, c2).numFmt))
+  return others.length > 0 ? others : totals
+}
+
 const operations = {
   /** Adds up the numbers beside the active cell, or the selected ones; or another function of one range. */
   async autoSum(this: App, name = 'SUM'): Promise<void> {
@@ -147,7 +154,8 @@ const operations = {
     }
     const inBlanks = totalsInBlanks(sheet, range)
     const unseen = unseenRows(sheet)
-    const totals = (inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)).filter(({ r }) => !unseen.has(r))
+    const all = (inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)).filter(({ r }) => !unseen.has(r))
+    const totals = name === 'SUM' ? withoutDays(sheet, all) : all
     const rects = totals.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
     if (rects.length === 0 || rects.some(({ r1, c1 }) => r1 >= MAX_ROWS || c1 >= MAX_COLS)) return
     if (!rects.every(cell => isBlank(sheet, cell)) && !(await this.dialogs.confirm(OCCUPIED))) return
