@@ -72,6 +72,9 @@ function noteCircle(wb: Workbook, cell: Cell): void {
   wb.circles.add(cell)
 }
 
+/** A cell that depends on itself by mistake: where circles may take steps, they are meant. */
+export const mistakenCircle = ({ circular, iterative }: Workbook): Cell | null => (iterative.enabled ? null : circular)
+
 /** Forgets the circles that are computed again now, and those whose cells are gone. */
 function forgetCircles(wb: Workbook): void {
   for (const cell of wb.circles) {

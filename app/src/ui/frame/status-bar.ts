@@ -2,6 +2,7 @@
 import { addr, round15 } from '../../engine/core/index.ts'
 import { formatValue, summaryFormat } from '../../engine/format/index.ts'
 import { formatOfCells } from '../../engine/workbook/formats-of-cells.ts'
+import { mistakenCircle } from '../../engine/workbook/recalc.ts'
 import type { App, ViewMode } from '../app.ts'
 import { iconButton } from '../widgets/buttons.ts'
 import { $$, byId } from '../widgets/index.ts'
@@ -86,8 +87,9 @@ export function updateStatistics(app: App): void {
 // ---- calculation ----
 
 export function updateCalcBadge({ wb }: App): void {
-  const circular = wb.circular ? `Circular References: ${addr(wb.circular.r, wb.circular.c)}` : ''
-  setText('calcBadge', wb.needsCalc ? 'Calculate' : circular)
+  const circular = mistakenCircle(wb)
+  const warning = circular ? `Circular References: ${addr(circular.r, circular.c)}` : ''
+  setText('calcBadge', wb.needsCalc ? 'Calculate' : warning)
 }
 
 // ---- view and zoom ----

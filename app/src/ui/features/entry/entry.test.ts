@@ -316,10 +316,14 @@ test('rows grow with what is typed into them', () => {
   }
 })
 
-test('a formula that needs itself is told of', () => {
+test('a formula that needs itself is told of, but where circles are meant', () => {
   const app = headlessApp()
   type(app, 1, 1, '=B2')
   assert.deepEqual(messagesOf(app), ['Circular reference: Sheet1!B2'])
+  const model = headlessApp()
+  model.wb.iterative.enabled = true
+  type(model, 1, 1, '=B2*0.9+10')
+  assert.deepEqual(messagesOf(model), [])
 })
 
 test('a table is told of an entry and how its formula read before', () => {

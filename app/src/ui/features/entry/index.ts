@@ -20,6 +20,7 @@ import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../e
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
+import { mistakenCircle } from '../../../engine/workbook/recalc.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -218,8 +219,9 @@ const operations = {
       this.dialogs.alertFailure(failure)
       return false
     }
-    const isCircular = wb.circular !== null && wb.circular !== circular
-    if (isCircular && wb.circular) this.tellCircular(wb.circular)
+    const mistake = mistakenCircle(wb)
+    const isCircular = mistake !== null && mistake !== circular
+    if (isCircular) this.tellCircular(mistake)
     if (isPlain && original === '') {
       tellLeftOut(this, sheet, cell)
       tellUnlisted(wb, home, this.groupSheets())

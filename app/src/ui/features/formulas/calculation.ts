@@ -2,7 +2,7 @@
 // undo step: no input changes.
 import { pause } from '../../../engine/core/platform.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { recalcSheets } from '../../../engine/workbook/recalc.ts'
+import { mistakenCircle, recalcSheets } from '../../../engine/workbook/recalc.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
@@ -44,7 +44,8 @@ const operations = {
       await new Promise(resolve => setTimeout(resolve, FRAME))
       while (this.wb === wb && !wb.continueResults(SLICE)) await pause()
       busy.delete(wb)
-      if (this.wb === wb && wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
+      const mistake = mistakenCircle(wb)
+      if (this.wb === wb && mistake && mistake !== circular) this.tellCircular(mistake)
     }
     const rest = goOn()
     busy.set(wb, rest)
