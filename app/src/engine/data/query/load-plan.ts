@@ -177,5 +177,5 @@ export function refreshProblem({ query, old, cols, from, dropped, missed }: Load
   if (isOther) return `The data of "${query.name}" have none of their earlier columns (${listed(dropped)}), ${keeps}`
   if (missed.length === 0) return null
   const [are, them] = missed.length === 1 ? ['column', 'it'] : ['columns', 'them']
-  return `The data of "${query.name}" lack the ${are} ${listed(missed)} now, and formulas, charts or the data model read ${them}, ${keeps} If that is meant, load the query again from the Power Query Editor.`
+  return `The data of "${query.name}" lack the ${are} ${listed(missed)} now, and formulas, charts, PivotTables or the data model read ${them}, ${keeps} If that is meant, load the query again from the Power Query Editor.`
 }

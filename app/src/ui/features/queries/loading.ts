@@ -203,7 +203,7 @@ const operations = {
     const refusal = typeof plan === 'string' ? plan : null
     if (plan && typeof plan !== 'string' && plan.missed.length > 0) {
       const columns = plan.missed.map(column => `"${column}"`).join(', ')
-      const text = `Formulas, charts or the data model read ${columns} of the table ${plan.old?.name}, and ${name} doesn't give this any more. They will show errors or other data.`
+      const text = `Formulas, charts, PivotTables or the data model read ${columns} of the table ${plan.old?.name}, and ${name} doesn't give this any more. They will show errors or other data.`
       if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
     }
 
