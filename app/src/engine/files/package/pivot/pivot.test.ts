@@ -451,7 +451,9 @@ test('odd fields, captions and places give files that other programs take, and c
 })
 
 test('pivot tables that the program could not build again keep their cells and say why', async () => {
-  const parts = await savedParts(withPivots())
+  const source = withPivots()
+  source.defineName('Recent', `=OFFSET(${source.sheets[0]!.name}!$A$1,0,0,4,3)`)
+  const parts = await savedParts(source)
   const changed = async (part: string, from: string | RegExp, to: string) => {
     const text = parts.get(part)!
     assert.notEqual(text.replace(from, to), text, `${part} has ${String(from)}`)
@@ -468,6 +470,7 @@ test('pivot tables that the program could not build again keep their cells and s
     [cache, 'type="worksheet"', 'type="external"', OUTSIDE],
     [cache, 'name="Sales"/></cacheSource>', 'name="Sales" r:id="rId2"/></cacheSource>', OUTSIDE],
     [cache, 'name="Sales"/></cacheSource>', 'name="Gone"/></cacheSource>', "its source data can't be found"],
+    [cache, 'name="Sales"/></cacheSource>', 'name="Recent"/></cacheSource>', 'its source is a formula'],
     [cache, '<cacheField name="Sales"', '<cacheField formula="1" name="Sales"', 'it has calculated fields'],
     [cache, '<extLst>', '<calculatedItems count="1"/><extLst>', 'it has calculated items'],
     [cache, 'groupBy="months"', 'groupBy="days"', "it groups items in a way Quintabel can't show yet"],

@@ -52,6 +52,7 @@ function sourceOf(wb: Workbook, sheet: Sheet, place: XmlNode['attrs']): Pivot['s
     const range = nameRange(wb, name)
     if (range) return { s: range.sheet.uid, r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 }
   }
+  if (name !== undefined && wb.getName(name, sheet)) return refuse('its source is a formula')
   const sheetName = place.get('sheet')
   const from = sheetName === undefined ? sheet : wb.getSheet(sheetName)
   const range = name === undefined ? decodeRange(place.get('ref') ?? '') : null
