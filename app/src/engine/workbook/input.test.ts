@@ -78,18 +78,19 @@ test('Jan-28 is a month in a cell that shows months so', () => {
     wb.setInput(sheet, 0, 0, typed)
     assert.equal(sheet.getValue(0, 0), value, typed)
   }
-  // The next cells of a column or row of months.
-  wb.setInput(sheet, 4, 1, 'Jan 2028')
-  for (const [r, c, typed] of [
-    [5, 1, 'Feb-28'],
-    [4, 2, 'Feb-28'],
-    [6, 1, 'Mar-28'],
-  ] as const) {
+  // The next cells of a column or row of months; below the heading of one stand its days.
+  const day = (m: number, d: number): number => dateToSerial(new Date().getFullYear(), m, d)
+  const next: [r: number, c: number, typed: string, value: number, format: string][] = [
+    [4, 1, 'Jan 2028', dateToSerial(2028, 1, 1), 'mmm-yy'],
+    [5, 1, 'Feb-28', dateToSerial(2028, 2, 1), 'mmm-yy'],
+    [5, 2, 'Apr-28', day(4, 28), 'd-mmm'],
+    [4, 2, 'Feb 2028', dateToSerial(2028, 2, 1), 'mmm-yy'],
+    [4, 3, 'Mar-28', dateToSerial(2028, 3, 1), 'mmm-yy'],
+    [6, 1, 'Feb-14', day(2, 14), 'd-mmm'],
+  ]
+  for (const [r, c, typed, value, format] of next) {
     wb.setInput(sheet, r, c, typed)
-    assert.deepEqual(
-      [sheet.getValue(r, c), sheet.getStyle(r, c).numFmt],
-      [dateToSerial(2028, r === 6 ? 3 : 2, 1), 'mmm-yy'],
-    )
+    assert.deepEqual([sheet.getValue(r, c), sheet.getStyle(r, c).numFmt], [value, format], typed)
   }
 })
 

@@ -220,11 +220,26 @@ function keptNumber(text: string, fmt: string | null): string {
   return fmt && /[dy]/.test(fmt) ? datedInput(ordinary) : ordinary
 }
 
-/** The number format of a cell; where it has none, that of the months above or before it, which it goes on from. */
-function formatAmongMonths({ sheet, r, c }: Cell): string | undefined {
-  const [own, ...others] = [sheet.getStyle(r, c), sheet.getCell(r - 1, c)?.style, sheet.getCell(r, c - 1)?.style]
-  if (own?.numFmt && own.numFmt !== 'General') return own.numFmt
-  return others.find(style => showsDays(style?.numFmt) && smallestPart(style?.numFmt) === 'month')?.numFmt
+/** Days between two months of a list: at least one month, at most a quarter. */
+const [NEXT, FARTHEST] = [28, 92]
+
+/**
+ * The number format that a cell shows a typed month in: its own, or that of a month above or before it which this one
+ * goes on from. Below the heading of a month, Feb-14 is a day.
+ */
+function formatOfMonth({ sheet, r, c }: Cell, typed: string): string | undefined {
+  const { numFmt } = sheet.getStyle(r, c)
+  if (numFmt && numFmt !== 'General') return numFmt
+  const goesOn = (other: Cell | undefined): boolean => {
+    const code = other?.style?.numFmt
+    if (typeof other?.value !== 'number' || !showsDays(code) || smallestPart(code) !== 'month') return false
+    const days = Math.abs(Number(parseInput(withWholeYear(typed, code)).value) - other.value)
+    return days >= NEXT && days <= FARTHEST
+  }
+  const [before, first] = [sheet.getCell(r, c - 1), sheet.getCell(r, c - 2)]
+  // A single month before it names the record.
+  const isRow = before?.style?.numFmt === first?.style?.numFmt
+  return [sheet.getCell(r - 1, c), isRow ? before : undefined].find(goesOn)?.style?.numFmt
 }
 
 /** Stores a text that is no formula and not taken as it is. */
@@ -235,7 +250,7 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
     cell.value = fraction
     return
   }
-  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, formatAmongMonths(cell)) : typed
+  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, formatOfMonth(cell, typed)) : typed
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value
