@@ -178,8 +178,8 @@ interface ColumnResult {
   result: Value
 }
 const columnResults = remembering((_: readonly Value[]): ColumnResult[] => [])
-/** Results of longer columns would take too much memory. */
-const LONGEST_KEPT = 200_000
+/** What is kept for longer columns would take too much memory. */
+export const LONGEST_KEPT = 200_000
 
 /**
  * Works out once what formulas down a table share, such as MONTH(A:A) or A:A&B:B: they all get the same lists of values.

@@ -14,6 +14,7 @@ import {
 } from '../core/index.ts'
 import type { BinaryOp, EvalContext, Value } from '../types.ts'
 import { deref, deref1, liftN, onceForColumns } from './args.ts'
+import { equalRows } from './equal-rows.ts'
 
 const compare = (op: BinaryOp, order: number): boolean => {
   switch (op) {
@@ -101,6 +102,7 @@ const ELEMENTWISE: ReadonlyMap<BinaryOp, (a: Value, b: Value) => Value> = new Ma
     '*',
     (a: Value, b: Value) => {
       if (typeof a === 'number' && typeof b === 'number') return finite(a * b)
+      if (typeof a === 'boolean' && typeof b === 'boolean') return Number(a && b)
       return typeof a === 'boolean' && typeof b === 'number' ? finite(a ? b : 0 * b) : arith('*', a, b)
     },
   ],
@@ -114,7 +116,9 @@ export function binary(op: BinaryOp, a: Value, b: Value): Value {
   }
   if (a instanceof Lambda || b instanceof Lambda) return ERR.CALC
   if (isArea(a) || isArea(b)) {
-    const operands = [deref(a), deref(b)]
+    const operands = [deref(a), deref(b)] as const
+    const equal = op === '=' ? (equalRows(operands[0], operands[1]) ?? equalRows(operands[1], operands[0])) : null
+    if (equal) return equal
     const compute = (): Value => liftN(operands, ELEMENTWISE.get(op) ?? ((x, y) => arith(op, x, y)))
     // A:A=D2 is another one in each formula.
     const isShared = op === '&' || (a instanceof RangeRef && b instanceof RangeRef)

@@ -4,8 +4,8 @@
 
 import { lowerBound } from '../../core/filled-rows.ts'
 import { countPassing, recent, remembering } from '../../core/index.ts'
+import { perList } from '../../evaluate/list-indexes.ts'
 import type { CellValue } from '../../types.ts'
-import { perList } from '../lookup/indexes.ts'
 import type { ColumnCondition } from './conditions.ts'
 import type { FirstRows, Rows } from './summaries.ts'
 

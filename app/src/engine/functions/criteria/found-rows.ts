@@ -5,9 +5,9 @@
 
 import { lowerBound } from '../../core/filled-rows.ts'
 import { Matrix, type RangeRef, type XLError } from '../../core/index.ts'
+import { Positions, perList } from '../../evaluate/list-indexes.ts'
 import { valueKey } from '../../filters/index.ts'
 import type { CellValue } from '../../types.ts'
-import { Positions, perList } from '../lookup/indexes.ts'
 import { cellsDown, lineOf } from '../lookup/line.ts'
 import { comparedRows, comparedWithin, narrowed } from './compared-rows.ts'
 import type { ColumnCondition, Condition } from './conditions.ts'

@@ -3,9 +3,9 @@
 
 import { lowerBound } from '../../core/filled-rows.ts'
 import { compareValues, isSameNumber, isSameText, typeRank } from '../../core/index.ts'
+import { latestOfKind, positionsOf, sortedNumbers } from '../../evaluate/list-indexes.ts'
 import { wildcardRegex } from '../../filters/index.ts'
 import type { CellValue } from '../../types.ts'
-import { latestOfKind, positionsOf, sortedNumbers } from './indexes.ts'
 import type { Line } from './line.ts'
 
 const NOWHERE = -1

@@ -1,6 +1,7 @@
 // Formulas over long columns go on from each other and share what they read; an edit must reach each of them.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { addr } from '../../core/index.ts'
 import { ERR, Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 
@@ -132,4 +133,32 @@ test('what functions give for a long column is shared by the formulas that ask f
   amounts[2] = 3.75
   wb.setValue(sheet, 2, 0, 3.75)
   check()
+})
+
+test('a long column that many formulas compare with values of their own gives each what single comparisons give', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const values = [1, 'a', 'A', null, '1', true, 0, 0.3, 0.1 + 0.2, 'ä', 'Ä', '', -1, ERR.NA, 2 ** 40, 2 ** 40 + 1]
+  const ROUNDS = 20
+  wb.batch(() => {
+    for (let r = 0; r < ROUNDS * values.length; r++) wb.setValue(sheet, r, 0, values[r % values.length])
+    // The first formulas compare each cell, the later ones look their values up.
+    for (let c = 20; c < 50; c++) wb.setInput(sheet, 450, c, `=COUNT(1/(A1:A${ROUNDS * values.length}=9))`)
+    for (const [i, value] of values.entries()) {
+      wb.setValue(sheet, 0, i + 2, value)
+      wb.setInput(sheet, 1, i + 2, `=A1:A${ROUNDS * values.length}=${addr(0, i + 2)}`)
+      wb.setInput(sheet, 400, i + 2, `=SUMPRODUCT(--IFERROR(${addr(0, i + 2)}=A:A,FALSE))`)
+    }
+  })
+  for (const [i, value] of values.entries()) {
+    const single = values.map((_, r) => {
+      wb.setInput(sheet, 500, 20, `=A${r + 1}=${addr(0, i + 2)}`)
+      return sheet.getValue(500, 20)
+    })
+    const spilled = values.map((_, r) => sheet.getValue(r + 1 + values.length, i + 2))
+    assert.deepEqual(spilled, single, `= ${value}`)
+    // Also the blank cells below equal 0, FALSE and blanks.
+    const equal = single.filter(v => v === true).length * ROUNDS
+    if (value && value !== ERR.NA) assert.equal(sheet.getValue(400, i + 2), equal, `${value} =`)
+  }
 })

@@ -148,7 +148,7 @@ function addProducts(total: SizedSum, columns: readonly (readonly Value[])[]): X
       else if (isErr(v)) return v
       else product *= 0
     }
-    include(total, product)
+    if (product !== 0) include(total, product)
   }
   return null
 }

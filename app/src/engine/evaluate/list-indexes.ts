@@ -1,9 +1,9 @@
 // What look-ups work out once from a long list of values: where each value stands, the nearest
 // number above each place, the numbers in order. Lists grow at their end, and their indexes with them.
-import { foldCase, hasTwoKeys, numberKey, remembering, typeRank } from '../../core/index.ts'
-import type { CellValue } from '../../types.ts'
+import { foldCase, hasTwoKeys, numberKey, remembering, typeRank } from '../core/index.ts'
+import type { Value } from '../types.ts'
 
-type Values = readonly CellValue[]
+type Values = readonly Value[]
 
 /** Something that is added to for each list of values as long as the list is in use. */
 export const perList = <T>(make: () => T): ((values: Values) => T) => remembering(make)
@@ -26,10 +26,9 @@ export class Positions<K> {
 }
 
 /** What a value is filed under, with all that a look-up takes for the same. */
-const keyOf = (v: CellValue): CellValue =>
-  typeof v === 'number' ? numberKey(v) : typeof v === 'string' ? foldCase(v) : v
+const keyOf = (v: Value): Value => (typeof v === 'number' ? numberKey(v) : typeof v === 'string' ? foldCase(v) : v)
 
-const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Positions<CellValue>() }))
+const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Positions<Value>() }))
 /** Searches of a list after which it is indexed; a few are faster without. */
 const SEARCHES_UNINDEXED = 2
 
@@ -37,7 +36,7 @@ const SEARCHES_UNINDEXED = 2
  * Ascending positions that hold every value equal to one, letter case ignored, and perhaps numbers close to it; null as
  * long as looking at each value is faster.
  */
-export function positionsOf(values: Values, value: CellValue): readonly number[] | null {
+export function positionsOf(values: Values, value: Value): readonly number[] | null {
   if (typeof value === 'number' && hasTwoKeys(value)) return null
   const index = positionIndex(values)
   if (++index.searches <= SEARCHES_UNINDEXED) return null
