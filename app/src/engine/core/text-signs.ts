@@ -118,12 +118,21 @@ const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
 const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
+/** Accounting formats put the currency apart from an amount in brackets: $ (5.00), (5.00) €. */
+const APART: readonly [RegExp, together: string][] = [
+  [/^(\p{Sc}|CHF)\s*\((.+)\)$/u, '($1$2)'],
+  [/^\((.+)\)\s*(\p{Sc}|CHF)$/u, '($1 $2)'],
+]
+/** An amount in brackets with its currency in them, as people type it; any other text as it is. */
+export const joinedAmount = (text: string): string =>
+  text.includes('(') ? APART.reduce((joined, [pattern, together]) => joined.replace(pattern, together), text) : text
+
 /**
  * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency and one with
  * blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
-  const text = field.trim()
+  const text = joinedAmount(field.trim())
   const plain = plainWithPoint(text)
   if (plain !== null) return plain
   const [, open = '', before = '', number = '', after = '', close = '', minus = ''] = AMOUNT.exec(text) ?? []

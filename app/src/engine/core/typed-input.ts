@@ -3,6 +3,7 @@
 // arrives, may tell that it is a text all the same: see `edit/entries/`.
 import type { CellValue } from '../types.ts'
 import { DAY_NAMES, dateToSerial, monthIndex, SECONDS_A_DAY, serialToDate } from './dates.ts'
+import { joinedAmount } from './text-signs.ts'
 import { ERROR_CODES } from './values.ts'
 
 /** A typed value and the number format it suggests, if any. */
@@ -43,7 +44,7 @@ function amountFormat(digits: string, before: string | undefined, after: string 
 }
 
 function readAmount(text: string): TypedNumber | null {
-  const m = AMOUNT.exec(text)
+  const m = AMOUNT.exec(joinedAmount(text))
   if (!m) return null
   const [, open, outer, before, inner, digits = '', behind, after, close] = m
   const marks = `${outer}${inner}${behind}`

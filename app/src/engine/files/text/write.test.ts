@@ -4,6 +4,7 @@ import { dateToSerial } from '../../core/index.ts'
 import { COMMAS } from '../../core/text-signs.ts'
 import { Workbook } from '../../index.ts'
 import { atOnce } from '../../workbook/record.ts'
+import { workbookOfText } from './read.ts'
 import { hidesSome, writingText } from './write.ts'
 
 test('rows that are written step by step follow each other as on the sheet, empty ones too', () => {
@@ -51,6 +52,29 @@ test('amounts have no blanks around them, and what is hidden can be left out', (
   assert.equal(written(false), all.join('\r\n'))
   assert.equal(written(true), ['Name,Sum', 'Ann,"$ 1,596.00"', ' Eve,n/a'].join('\r\n'))
   assert.equal(hidesSome(sheet), true)
+})
+
+test('losses in accounting formats are read as numbers again', async () => {
+  const formats = [
+    '_($* #,##0.00_);_($* (#,##0.00)',
+    '_-* #,##0.00 €_-;-* #,##0.00 €_-',
+    '_-* #,##0_-;-* #,##0_-',
+    '_ [$CHF-807]\\ * #,##0.00_ ;_ [$CHF-807]\\ * -#,##0.00_ ',
+  ]
+  for (const signs of [COMMAS, { separator: ';', decimal: ',' }] as const) {
+    for (const numFmt of formats) {
+      const wb = new Workbook()
+      const sheet = wb.sheets[0]!
+      for (const [r, value] of [-20, 1500, -1234567].entries()) {
+        wb.setInput(sheet, r, 0, 'Sum')
+        wb.setInput(sheet, r, 1, String(value))
+        wb.setStyle(sheet, r, 1, { numFmt })
+      }
+      const { wb: again } = await workbookOfText(atOnce(writingText(sheet, signs)), signs, 'Sums')
+      const values = [0, 1, 2].map(r => again.sheets[0]!.getValue(r, 1))
+      assert.deepEqual(values, [-20, 1500, -1234567], `${numFmt} with ${signs.decimal}`)
+    }
+  }
 })
 
 test('days of another century than two digits of a year mean are written with all four', () => {

@@ -27,6 +27,9 @@ function withCentury(value: CellValue, numFmt: string | undefined): string | und
   return numFmt.replace(/(?<!y)yy(?!y)/gi, 'yyyy')
 }
 
+/** An amount without the room that accounting formats leave behind a minus or a currency: - 5.00 € is -5.00 €. */
+const withoutGap = (text: string): string => text.replace(/^-\s+/, '-').replace(/\s{2,}/, ' ')
+
 /**
  * A value as text that reads back as the same value, as far as its format lets it. Numbers and dates are written as
  * they were typed, 1.10 as 1.10: General would round long ones to fit a column, and the format that came with a typed
@@ -42,9 +45,10 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   if (typed && looksAsTyped(typed, numFmt)) return typed
   const isGeneral = numFmt === undefined || numFmt === 'General'
   if (typeof value === 'number' && isGeneral) return numToText(value)
-  // Accounting formats leave room for signs at both ends. 0,950 would read as decimals.
-  const { text } = formatValue(value, withCentury(value, numFmt))
-  return text.trim().replace(/^(-?)0+,[0,]*(?=\d)/, '$1')
+  const { text, fill } = formatValue(value, withCentury(value, numFmt))
+  const amount = fill?.ch === ' ' ? withoutGap(text.trim()) : text.trim()
+  // 0,950 would read as decimals.
+  return amount.replace(/^(-?)0+,[0,]*(?=\d)/, '$1')
 }
 
 /** Whether a cell has the formula that a field of a file says. */
