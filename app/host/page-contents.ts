@@ -62,9 +62,17 @@ function packing() {
     yield start
     yield* texts
   }
-  /** Texts as the inside of a JSON text. */
+  /** Characters that a JSON text can have, with room for its beginning. */
+  const LONGEST = 2 ** 29 - 100_000
+  /** Texts as the inside of a JSON text, which must be short enough to be read again. */
   const quoted = async function* (texts: Texts): AsyncGenerator<string> {
-    for await (const text of texts) yield JSON.stringify(text).slice(1, -1)
+    let length = 0
+    for await (const text of texts) {
+      const part = JSON.stringify(text).slice(1, -1)
+      length += part.length
+      if (length > LONGEST) throw new Error('The copy is too long.')
+      yield part
+    }
   }
   const within = async function* (start: string, texts: Texts, end: string): AsyncGenerator<string> {
     yield* before(start, texts)

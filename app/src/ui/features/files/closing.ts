@@ -29,7 +29,7 @@ const NEVER = -1
 const DIALOG_WRITTEN = "What you typed in the open dialog isn't in the workbook yet."
 
 const NOT_KEPT =
-  "Quintabel can't keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe."
+  "Quintabel can't keep a recovery copy of your unsaved work: its disk may be full, or the workbook too large for one. Save your workbook to be safe."
 
 const state: {
   /** When the last recovery copy was stored. */

@@ -12,6 +12,21 @@ const STEP = 10
 /** After this many interruptions the text is made in one go: the workbook is changed again and again. */
 const TRIES = 4
 
+/** Characters that one text can have. */
+const LONGEST = 2 ** 29 - 24
+const TOO_LONG =
+  'It holds too much for a Quintabel workbook: such a file could not be opened again. Save it as an Excel Workbook (.xlsx).'
+
+/** Passes texts on as long as they can be read again as one. */
+async function* readable(texts: AsyncIterable<string>): AsyncGenerator<string> {
+  let length = 0
+  for await (const text of texts) {
+    length += text.length
+    if (length > LONGEST) throw new Error(TOO_LONG)
+    yield text
+  }
+}
+
 async function* inSteps(text: RecordText): AsyncGenerator<string> {
   let since = performance.now()
   for (const piece of text.pieces()) {
@@ -50,7 +65,7 @@ export async function sendDocument<T>(
     const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
     app.undo.listeners.add(listen)
     try {
-      return await send(app.quintaText(tried < TRIES ? inSteps(text) : inOneGo([...text.pieces()])))
+      return await send(readable(app.quintaText(tried < TRIES ? inSteps(text) : inOneGo([...text.pieces()]))))
     } catch (failure) {
       if (!(failure instanceof OutdatedText)) throw failure
     } finally {

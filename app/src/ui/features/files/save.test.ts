@@ -23,6 +23,18 @@ async function savedBook(): Promise<FakeHost> {
   return fake
 }
 
+test('a workbook that could not be opened again is refused before its file is replaced', async () => {
+  const { app, disk } = await savedBook()
+  const before = disk.get('/d/Book1.quinta')
+  type(app, 1, 0, '2')
+  app.quintaText = async function* () {
+    for (let i = 0; i < 2; i++) yield 'x'.repeat(2 ** 28)
+  }
+  assert.equal(await app.save(), false)
+  assert.match(messagesOf(app).at(-1)!, /could not be opened again\. Save it as an Excel Workbook/)
+  assert.deepEqual([disk.get('/d/Book1.quinta'), app.dirty], [before, true])
+})
+
 test('a native file brings everything back', async () => {
   const { app, disk, picks } = fakeHost()
   const { wb, sheet } = app
