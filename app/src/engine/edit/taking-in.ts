@@ -10,6 +10,7 @@ import { growReaders } from '../workbook/growing.ts'
 import { formulasReading } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { commonStyle } from '../workbook/style.ts'
 import { moveContents } from './blocks/index.ts'
 import { readAgain } from './blocks/moved-records.ts'
 import { showNewRows } from './charts/index.ts'
@@ -104,8 +105,9 @@ function continueList(found: LeftOut): void {
   const [beside, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
   const isSingle = growth !== null && growth.before.r1 === growth.before.r2
   for (let c = c1; c <= c2; c++) {
-    const style = sheet.getCell(beside, c)?.style
-    if (style && (isSingle || sheet.getCell(next, c)?.style === style)) continueStyle(sheet, records, c, style)
+    const own = sheet.getCell(beside, c)?.style
+    const style = isSingle ? own : commonStyle(own, sheet.getCell(next, c)?.style)
+    if (style) continueStyle(sheet, records, c, style)
     // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
     continueFormula(sheet, rows, c, isCalculated)

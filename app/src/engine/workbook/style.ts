@@ -52,6 +52,17 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
   return record
 }
 
+/** What two cells look like alike, such as their number format where one of them is marked. */
+export function commonStyle(a: Style | undefined, b: Style | undefined): Style | undefined {
+  if (a === b || !a || !b) return a && b
+  const others = new Map(Object.entries(b))
+  return internStyle(
+    Object.fromEntries(
+      Object.entries(a).filter(([key, value]) => JSON.stringify(value) === JSON.stringify(others.get(key))),
+    ),
+  )
+}
+
 /** Formatting of letters, which single words of a cell can have otherwise than the rest. */
 const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
 

@@ -4,6 +4,7 @@ import { isSameDown, mapRefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { commonStyle } from '../../workbook/style.ts'
 import { continueFormula } from '../continuing.ts'
 import {
   asIn,
@@ -104,9 +105,9 @@ export function continueFormats(sheet: Sheet, table: Table, rows = 1): void {
   const { c1, c2 } = table
   const last = dataR2(table)
   for (let c = c1; c <= c2; c++) {
-    const style = sheet.getCell(last, c)?.style
-    const isShared = last === dataR1(table) || sheet.getCell(last - 1, c)?.style === style
-    if (!style || !isShared) continue
+    const own = sheet.getCell(last, c)?.style
+    const style = last === dataR1(table) ? own : commonStyle(own, sheet.getCell(last - 1, c)?.style)
+    if (!style) continue
     for (let r = last + 1; r <= last + rows; r++) {
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
     }

@@ -138,7 +138,8 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   for (const r of [2, 3, 4]) {
     wb.setInput(sheet, r, 3, `=B${r + 1}*C${r + 1}`)
     wb.setInput(sheet, r, 4, `=D${r + 1}/SUM(D$3:D$5)`)
-    wb.setStyle(sheet, r, 3, { numFmt: '0.00' })
+    // The last record is marked, as the new one won't be.
+    wb.setStyle(sheet, r, 3, { numFmt: '0.00', bold: r === 4 })
   }
   sheet.condFormats.push({ type: 'dataBar', ranges: [rect('D3:D5')], color: '#ff0000' })
   const val = { ...rect('D3:D5') }
@@ -161,7 +162,7 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
     'c|3|10|=B5*C5|=D5/SUM(D$3:D$6)',
     'd|4|10|=B6*C6|=D6/SUM(D$3:D$6)',
   ])
-  assert.deepEqual([sheet.getValue(0, 2), sheet.getStyle(5, 3).numFmt], [100, '0.00'])
+  assert.deepEqual([sheet.getValue(0, 2), sheet.getStyle(5, 3)], [100, { numFmt: '0.00' }])
   assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.charts[0]!.series[0]!.val], [[rect('D3:D6')], rect('D3:D6')])
   for (let i = 0; i < 2; i++) app.doUndo()
   assert.deepEqual(inputsOf(app, 'C1:E1').concat(inputsOf(app, 'A6:E6')), ['=SUM(D3:D5)||', 'd|4|||'])

@@ -168,7 +168,8 @@ test('a new row looks like the rows above it', () => {
     app.wb.setStyle(app.sheet, r, 1, { numFmt: '$0.00' })
     app.wb.setStyle(app.sheet, r, 2, { numFmt: '@' })
   }
-  app.wb.setStyle(app.sheet, 2, 0, { fill: '#ffff00' })
+  // The last one is marked by hand.
+  for (const c of [0, 1, 2]) app.wb.setStyle(app.sheet, 2, c, { fill: '#ffff00' })
   tableOf(app, 'A1:C3')
   type(app, 'C4', '007')
   const { sheet } = app
