@@ -54,11 +54,12 @@ test('amounts have no blanks around them, and what is hidden can be left out', (
   assert.equal(hidesSome(sheet), true)
 })
 
-test('losses in accounting formats are read as numbers again', async () => {
+test('losses are read as such again, in accounting formats and where only their colour shows them', async () => {
   const formats = [
     '_($* #,##0.00_);_($* (#,##0.00)',
     '_-* #,##0.00 €_-;-* #,##0.00 €_-',
     '_-* #,##0_-;-* #,##0_-',
+    '#,##0;[Red]#,##0',
     '_ [$CHF-807]\\ * #,##0.00_ ;_ [$CHF-807]\\ * -#,##0.00_ ',
   ]
   for (const signs of [COMMAS, { separator: ';', decimal: ',' }] as const) {

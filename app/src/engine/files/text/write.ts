@@ -27,6 +27,9 @@ function withCentury(value: CellValue, numFmt: string | undefined): string | und
   return numFmt.replace(/(?<!y)yy(?!y)/gi, 'yyyy')
 }
 
+/** Whether a text is read as more than 0. Some formats show losses by their colour alone, which no text has. */
+const isGain = (text: string): boolean => Number(parseInput(text).value) > 0
+
 /** An amount without the room that accounting formats leave behind a minus or a currency: - 5.00 € is -5.00 €. */
 const withoutGap = (text: string): string => text.replace(/^-\s+/, '-').replace(/\s{2,}/, ' ')
 
@@ -46,9 +49,10 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   const isGeneral = numFmt === undefined || numFmt === 'General'
   if (typeof value === 'number' && isGeneral) return numToText(value)
   const { text, fill } = formatValue(value, withCentury(value, numFmt))
-  const amount = fill?.ch === ' ' ? withoutGap(text.trim()) : text.trim()
+  const shown = fill?.ch === ' ' ? withoutGap(text.trim()) : text.trim()
   // 0,950 would read as decimals.
-  return amount.replace(/^(-?)0+,[0,]*(?=\d)/, '$1')
+  const amount = shown.replace(/^(-?)0+,[0,]*(?=\d)/, '$1')
+  return Number(value) < 0 && isGain(amount) ? `-${amount}` : amount
 }
 
 /** Whether a cell has the formula that a field of a file says. */
