@@ -6,8 +6,8 @@ import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { cellsMeant } from '../workbook/formula-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { partsNamed } from './record-readers.ts'
 import { repeats } from './totals.ts'
+import { partsNamed } from './totals-between.ts'
 
 /** Rows on top of a list that are looked at. */
 const MOST_ROWS = 12

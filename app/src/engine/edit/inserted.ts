@@ -1,5 +1,6 @@
-// Rows and columns that people insert look like their neighbours and go on with the formulas that these share, so that
-// a list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
+// Rows and columns that people insert look like their neighbours, and the rules of a list go on over them. New rows below
+// headings, or below the subtotal of another group, are like the record under them. They get formulas in tables and in
+// protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'

@@ -6,7 +6,10 @@
 //   gone-records.ts           records beside those that go read the next ones that are left
 //   blocks/moved-records.ts   records that move are read in the new order
 //   blocks/own-entries.ts     entries that move from record to record are read where they are
+//   strayed.ts                records that come from another sheet read the list where they are now
+//   blocks/carried.ts         values that come from another window become the formulas of the list there
 //   tables/calculated.ts      the calculated columns of tables
+//   tables/growing.ts         copies of records read what the others of their table do
 //   unread-records.ts         records that their list doesn't have yet; taking-in.ts makes them part of it when asked
 import { MAX_COLS } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../parser/index.ts'

@@ -1,5 +1,6 @@
 // Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas
-// go on reading what they read: the weights of the former list, and the rank among its records.
+// go on reading what they read: the weights of the former list, and the rank among its records. Copies of some records
+// come as values.
 import { MAX_ROWS } from '../core/index.ts'
 import { mapAst, print, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'

@@ -15,8 +15,8 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { joinInCharts, keepOutOfCharts } from './charts/without-totals.ts'
 import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './lists.ts'
-import { joinParts, keepReaders } from './record-readers.ts'
 import { subtotalRows } from './totals.ts'
+import { joinParts, keepReaders } from './totals-between.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
 export const FNS = [

@@ -106,7 +106,7 @@ const SHORT_WORK = 4
  */
 class RaceTimes {
   #short = 0
-  /** None of the short ones could be a time of the day. */
+  /** All of the short ones could be times of the day. */
   #isOfDay = true
   #leastHours = Infinity
   #endsShort = false
