@@ -1,7 +1,7 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../core/index.ts'
-import type { Node, Rect } from '../types.ts'
+import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import {
   asIn,
@@ -25,10 +25,6 @@ export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
   headings?: number
 }
 
-/** Whether a formula reads records further away than those beside it. */
-const readsFurther = (tree: Node, r: number): boolean =>
-  refsOf(tree).some(ref => ref.kind !== 'cols' && !ref.deleted && !ref.ar1 && Math.abs(ref.r1 - r) > 1)
-
 /**
  * Where a list ends there is nothing that a formula could go on from, as a balance does. So the outermost row that was
  * inserted above the first record begins as that record did, which goes on from the new ones now. The same below the
@@ -46,9 +42,6 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
     if (isAlike(known, asListed({ r: next, tree: opening.f }, rows))) return false
     // With the newest on top the last one may have a fee and go on from the next all the same.
     if (!isAbove && goesOnFrom(opening.f, next + 1)) return false
-    // A record that was moved there from among the others still reads these: none may go on from it.
-    const own = formulaIn(sheet, edge, c)
-    if (own && readsFurther(own, edge)) return true
     if (!sheet.getCell(edge, c)?.hasInput) writeFormula(sheet, edge, c, inRow(opening.f, next, edge, rows))
   } else if (opening?.hasInput) return true
   for (const r of numbersFrom(Math.min(edge, next), Math.max(edge, next))) {
