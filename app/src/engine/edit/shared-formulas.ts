@@ -176,7 +176,12 @@ export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | 
     const alike = all.filter(other => inBoth(known, other))
     return alike.length > all.filter(other => !alike.includes(other) && other.r !== rows.first).length
   }
-  return [above, below].flatMap(side => side.map((own, i) => inBoth(own, side[i + 1]))).find(isCommon) ?? null
+  const common = [above, below].flatMap(side => side.map((own, i) => inBoth(own, side[i + 1]))).find(isCommon)
+  if (common || !rows.isTable) return common ?? null
+  // Where the third of four records has a fee, no two that are alike stand next to each other.
+  const isShared = (known: Known): boolean =>
+    isCommon(known) && all.some(other => other !== known && inBoth(known, other))
+  return (isChained(sheet, rows, c) && all.find(isShared)) || null
 }
 
 /**
@@ -190,6 +195,10 @@ export function goOnInOrder(sheet: Sheet, rows: ListRows, c: number, by: 1 | -1)
     .filter(known => known !== null && known.r !== begins)
   return all.filter(known => known && goesOnFrom(known.tree, known.r - by)).length * 2 > all.length
 }
+
+/** Whether most records around some rows go on from each other, from above or from below. */
+export const isChained = (sheet: Sheet, rows: ListRows, c: number): boolean =>
+  goOnInOrder(sheet, rows, c, 1) || goOnInOrder(sheet, rows, c, -1)
 
 /** The shared formula of a column that is known to calculate, though many records may have another one or an entry. */
 export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | null {

@@ -10,8 +10,8 @@ import {
   asIn,
   calculatedIn,
   formulaIn,
-  goOnInOrder,
   isAlike,
+  isChained,
   type Known,
   type ListRows,
   sharedFormula,
@@ -29,7 +29,7 @@ function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {
 export function columnFormula(sheet: Sheet, table: Table, i: number): Known | null {
   const [rows, c] = [allOf(sheet, table), table.c1 + i]
   // A balance stays one, however many of its records have a correction.
-  const isCalculated = table.columns[i]!.calc || ([1, -1] as const).some(by => goOnInOrder(sheet, rows, c, by))
+  const isCalculated = table.columns[i]!.calc || isChained(sheet, rows, c)
   return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
 }
 

@@ -899,6 +899,12 @@ test('a balance with a fee that was added by hand goes on from an inserted recor
   app.selectCell(1, 0)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'B2:B3'), ['=#REF!+A2-1', '=B2+A3'])
+
+  const short = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4-1', '7|=B4+A5')
+  short.doCreateTable(rect('A1:B5'), true, null)
+  short.selectCell(3, 0)
+  short.insertRows()
+  assert.deepEqual(inputsOf(short, 'B4:B6'), ['=B3+A4', '=B4+A5-1', '=B5+A6'])
 })
 
 test('records after a typed opening balance go on from the balance that they had when those before them are deleted', () => {
