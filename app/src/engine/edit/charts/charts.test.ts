@@ -75,6 +75,7 @@ test('the recommended chart suits the cells', () => {
     [['Month|Revenue|Growth', 'Jan|5000|0.1', 'Feb|7000|0.2'], 'combo colLineSec column,line2'],
     [['Month|Sales|Margin|Costs', 'Jan|$50|12%|$30', 'Feb|$70|15%|$40'], 'combo colLineSec column,line2,column'],
     [['Day|Visits|Share', '1/1/2024|900|5%', '1/2/2024|800|7%'], 'combo colLineSec line,line2'],
+    [['Name|Hours|Pay', 'Ann|7:30|112.5', 'Ben|8:15|120'], 'combo colLineSec line2,column'],
     [
       ['Tea|Sales|Costs|Tax|Margin', 'Mint|$500|$300|$20|12%', 'Rose|$700|$400|$30|15%'],
       'combo colLineSec column,column,column,line2',

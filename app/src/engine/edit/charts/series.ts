@@ -5,7 +5,7 @@ import { rectAround } from '../../core/rects.ts'
 import { checkedRef } from '../../drawing/chart/checked-references.ts'
 import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries, ChartType } from '../../drawing/records.ts'
-import { isDateFormat } from '../../format/index.ts'
+import { isDateFormat, showsDays } from '../../format/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -33,6 +33,8 @@ const isText = (sheet: Sheet, r: number, c: number): boolean => {
 const isNumber = (sheet: Sheet, r: number, c: number): boolean => typeof sheet.getValue(r, c) === 'number'
 const isDate = (sheet: Sheet, r: number, c: number): boolean =>
   isNumber(sheet, r, c) && isDateFormat(sheet.getStyle(r, c).numFmt)
+const isDay = (sheet: Sheet, r: number, c: number): boolean =>
+  isNumber(sheet, r, c) && showsDays(sheet.getStyle(r, c).numFmt)
 const isBlank = (sheet: Sheet, r: number, c: number): boolean => {
   const value = sheet.getValue(r, c)
   return value === null || value === ''
@@ -155,8 +157,8 @@ function allSeries(
   )
   const meant = lines.filter(isMeant)
   const numeric = meant.filter(line => hasNumbers(sheet, line))
-  // Dates beside amounts would make these look like nothing. In a timeline they are where the bars begin.
-  const amounts = numeric.filter(line => !isDate(sheet, line.r1, line.c1))
+  // Days beside amounts would make these look like nothing. In a timeline they are where the bars begin.
+  const amounts = numeric.filter(line => !isDay(sheet, line.r1, line.c1))
   const isTimeline = type === 'bar' && sub === 'stacked' && amounts.length === 1
   const starts = isTimeline ? numeric.filter(line => !amounts.includes(line)).slice(0, 1) : []
   const shown = [[...starts, ...amounts], numeric, meant].find(list => list.length > 0) ?? []
