@@ -304,6 +304,26 @@ test('a sum of items is blank while their inner items stand between them: it wou
   }
 })
 
+test('who sums up one column of items hears when their field goes to the rows or away', () => {
+  for (const change of [{ rows: ['Region', 'Year'], cols: [] }, { rows: ['Year'], cols: ['Region'] }, { cols: [] }]) {
+    const { wb, sheet, board, pivot, layOut, type } = report({ cols: ['Year'] })
+    type(board, 'A1', '=SUM(Report!B5:B7)')
+    const result = (): unknown => {
+      wb.recalc()
+      return board.getValue(0, 0)
+    }
+    assert.deepEqual([result(), readInVain(sheet, pivot)], [15, null])
+    layOut({ hidden: { Year: ['2025'] } })
+    assert.deepEqual([result(), readInVain(sheet, pivot)], [0, null])
+    layOut({ hidden: {} })
+    layOut(change)
+    assert.equal(result(), 0)
+    assert.match(readInVain(sheet, pivot) ?? '', /Board!A1/)
+    layOut({ rows: ['Region'], cols: ['Year'] })
+    assert.deepEqual([result(), readInVain(sheet, pivot)], [15, null])
+  }
+})
+
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
   const { sheet, board, layOut } = report()
   const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })

@@ -274,9 +274,10 @@ export class Relayout implements Following {
     if (isRange(means)) {
       const { rows, cols } = this.now
       // With both ends in sight, others came between them.
-      const hasField = (lines: Lines, ends: Ends): boolean => ends.every(end => !isOfAll(end) || isOfLines(end, lines))
+      const hasFields = (lines: Lines, ends: Ends): boolean =>
+        ends.every(end => (isOfAll(end) ? isOfLines(end, lines) : lines.hasFieldsOf(end)))
       const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
-      const isPossible = hasField(rows, means.rows) && hasField(cols, means.cols)
+      const isPossible = hasFields(rows, means.rows) && hasFields(cols, means.cols)
       return (
         isPossible &&
         [...means.rows, ...means.cols].every(end => this.order.isInData(pathOf(end))) &&

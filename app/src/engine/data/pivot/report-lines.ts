@@ -69,8 +69,8 @@ function countTotals(keys: readonly (Line | undefined)[]): Uint32Array {
 
 /** The rows or the columns of a report. */
 export class Lines {
-  /** The outermost field; none where there are only values. */
-  readonly field: string | undefined
+  /** From the outermost one on; none where there are only values. */
+  readonly fields: readonly string[]
   /** The fields of which totals give the order, and not labels. */
   readonly ranked: readonly string[]
   readonly keys: (Line | undefined)[] = []
@@ -80,9 +80,16 @@ export class Lines {
   private readonly places = new Map<Line, number>()
   private totals: Uint32Array | null = null
 
-  constructor(field?: string, ranked: readonly string[] = []) {
-    this.field = field
+  constructor(fields: readonly string[] = [], ranked: readonly string[] = []) {
+    this.fields = fields
     this.ranked = ranked
+  }
+  get field(): string | undefined {
+    return this.fields[0]
+  }
+  /** Whether a line would have a place here, if its items showed. */
+  hasFieldsOf(key: Line): boolean {
+    return pathOf(key)?.every(([field], level) => field === this.fields[level]) ?? true
   }
   add(at: number, key: Line, isItem: boolean): void {
     this.keys[at] = key
@@ -101,7 +108,7 @@ export class Lines {
   }
   /** The same ones with other keys. */
   map(change: (key: Line) => Line): Lines {
-    const lines = new Lines(this.field, this.ranked)
+    const lines = new Lines(this.fields, this.ranked)
     for (const [i, key] of this.keys.entries()) {
       if (key !== undefined) lines.add(i, change(key), i >= this.first && i <= this.last)
     }
@@ -141,8 +148,8 @@ export class ReportLines {
       return before > 0 ? `${key}${before}` : key
     })
     const { rows, cols, anchor, top = 0 } = this.pivot
-    this.rows = new Lines(rows[0], rankedOf(record, rows))
-    this.cols = new Lines(cols[0], rankedOf(record, cols))
+    this.rows = new Lines(rows, rankedOf(record, rows))
+    this.cols = new Lines(cols, rankedOf(record, cols))
     const isTabular = this.pivot.layout === 'tabular'
     this.labelCols = rows.length > 0 ? (isTabular ? rows.length : 1) : cols.length > 0 ? 1 : 0
     this.head = anchor.r + top
