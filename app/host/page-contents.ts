@@ -138,6 +138,8 @@ function opening(
 ): Pick<ContentMembers, 'readFile' | 'openDialog'> {
   /** Characters that one text can have. */
   const LONGEST = 2 ** 29 - 24
+  /** Bytes that can be read at once: photos make large workbooks. */
+  const MOST_BYTES = 2 ** 31 - 1
   const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
   const TOO_BIG = 'The file is too big for Quintabel.'
 
@@ -170,9 +172,10 @@ function opening(
     try {
       const file = link.takeFile(content)
       if (kind === 'quinta') return { path, mtime, kind, ...(await readOwn(file, packed)) }
-      if (file.size > LONGEST) return { path, error: TOO_BIG }
+      const isText = kind === 'csv' || kind === 'txt'
+      if (file.size > (isText ? LONGEST : MOST_BYTES)) return { path, error: TOO_BIG }
       const bytes = new Uint8Array(await file.arrayBuffer())
-      if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, ...decode(bytes) }
+      if (isText) return { path, mtime, kind, ...decode(bytes) }
       return {
         path,
         mtime,
