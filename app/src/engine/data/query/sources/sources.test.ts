@@ -164,6 +164,20 @@ test('tables of a page have their cells in place', () => {
   assert.deepEqual(htmlTables('<table><tr><td '.repeat(200_000)), [])
 })
 
+test('raised digits behind a number are no more digits of it', () => {
+  const cases = [
+    ['15<sup>2</sup>', '15²'],
+    ['<b>1,234</b><sup class=note><a href="#n1">1</a>,<a href="#n12">12</a></sup>', '1,234¹,¹²'],
+    ['5<span style="vertical-align: super">1</span>', '5¹'],
+    ['5<span>1</span>', '51'],
+    ['km<sup>2</sup>', 'km2'],
+    ['1,234<sup>[3]</sup>', '1,234[3]'],
+  ]
+  for (const [cell, shown] of cases) {
+    assert.equal(htmlTables(`<table><tr><td>${cell}</table>`)[0]!.rows[0]![0], shown)
+  }
+})
+
 test('numbers of a web page are read as its language writes them', () => {
   const page = (language: string): string =>
     `<html lang="${language}"><table><tr><th>Town<th>People<th>Share<tr><td>Alby<td>12.500<td>1,5 %</table>`

@@ -73,12 +73,23 @@ function visible(html: string): string {
   return text + html.slice(at)
 }
 
+/** Digits right behind a number that may stand higher: those of footnotes and powers. */
+const BEHIND_NUMBER = /(?<=\d(?:<[^<>]*>){0,5})<(sup|span)\b([^<>]*)>((?:<[^<>]*>|[\d\s,]){1,20}?)<\/\1\s*>/gi
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+
+/** Keeps raised digits apart from the number before them: 15 with its second footnote is not 152. */
+const withRaisedDigits = (html: string): string =>
+  html.replace(BEHIND_NUMBER, (whole, tag: string, attributes: string, inner: string) => {
+    const isRaised = tag.toLowerCase() === 'sup' || /vertical-align:\s*super/i.test(attributes)
+    return isRaised ? inner.replace(/<[^<>]*>/g, '').replace(/\d/g, digit => RAISED[Number(digit)]!) : whole
+  })
+
 /**
  * The text that a piece of a page shows. Where its source goes on in another line, the text does not; soft hyphens only
  * tell where a long word may be divided.
  */
 function shownText(html: string): string {
-  const broken = html
+  const broken = withRaisedDigits(html)
     .replace(/[\r\n]+/g, ' ')
     .replace(/<br\s*\/?>/gi, '\n')
     .replace(/<\/(?:p|div|li|h[1-6]|tr)\s*>/gi, '\n')
