@@ -170,6 +170,23 @@ test('what another program saves while this one writes is not replaced unasked',
   assert.match(asked[0]!, /was changed by another window or program/)
 })
 
+test('saving under the own name again replaces what others saved there only when that is said', async () => {
+  const { app, disk, times, asked, answers, picks } = await savedBook()
+  const path = '/d/Book1.quinta'
+  const saveAs = (): Promise<boolean> => {
+    picks.push(path)
+    return app.saveAs()
+  }
+  type(app, 0, 0, '2')
+  assert.deepEqual([await saveAs(), asked.length], [true, 0])
+  times.set(path, 99)
+  disk.set(path, { kind: 'quinta', text: 'theirs' })
+  answers.push('Cancel', 'Replace')
+  assert.deepEqual([await saveAs(), disk.get(path)], [false, { kind: 'quinta', text: 'theirs' }])
+  assert.match(asked[0]!, /was changed by another window or program/)
+  assert.deepEqual([await saveAs(), await saveAs(), asked.length], [true, true, 2])
+})
+
 test('files are written one after the other', async () => {
   const fake = await savedBook()
   const { app } = fake

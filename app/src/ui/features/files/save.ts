@@ -399,6 +399,11 @@ const operations = {
     if (!(await this.readyToLeave())) return false
     const path = await askForPath(this, extension, name)
     if (path === null) return false
+    // Who gives the document its own name again means to replace what it was, and not what others have made of it.
+    const replace =
+      path === this.filePath && (await this.api.exists(path)) ? await mayReplace(this, path, false) : 'yes'
+    if (replace === 'saveAs') return this.saveAs(extension, name)
+    if (replace === 'no') return false
     // What an opened text file holds stays in it, or records would be lost.
     const part = path === this.filePath ? 'all' : await partFor(this, path)
     if (part === null) return false
