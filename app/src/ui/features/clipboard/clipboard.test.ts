@@ -1062,6 +1062,19 @@ for (const [what, merged, text, result] of overMerged) {
   })
 }
 
+test('only rows of folded groups are said to stay: those that were hidden by hand are copied', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  for (const unseen of ['filtered', 'folded'] as const) {
+    const { app, clipboard } = listWith(unseen, [4])
+    app.sheet.hiddenRows.add(2, 2)
+    app.setSelection(rect('A2:A6'))
+    await app.copy()
+    assert.equal(clipboard.text, 'a\r\nb\r\nc\r\ne\r\n')
+    assert.equal(told.length, unseen === 'folded' ? 1 : 0)
+  }
+})
+
 test('hidden columns are copied, and not without a word', async t => {
   const told: string[] = []
   t.mock.method(notices, 'show', (text: string) => void told.push(text))

@@ -17,6 +17,7 @@ import {
 } from '../../../engine/edit/blocks/index.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -41,9 +42,10 @@ const DRAWN = 'Charts and shapes are not copied while rows are hidden. To copy t
 function tellLeftOut(block: Block, picked: Picked | null): void {
   const last = picked?.areMarked === false ? picked.rows.at(-1) : undefined
   if (last === undefined) return
-  const { hiddenRows } = block.sheet
   const { r1 } = block.rect
-  const isFolded = hiddenRows.hasAny(r1, r1 + last)
+  const isFolded = outlineGroups(block.sheet, 'row').some(
+    ({ a, b, collapsed }) => collapsed && a <= r1 + last && b >= r1,
+  )
   const texts = [isFolded ? FOLDED : '', hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
   if (texts.length > 0) toast(texts.join(' '), 8000)
 }
