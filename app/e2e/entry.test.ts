@@ -360,6 +360,15 @@ test('what is typed on after a refused entry of a row stays in its own column', 
   await page.waitForFunction(() => app.sheet.cells.size >= 3 && !app.editor.active)
   const row = await page.evaluate(() => [0, 1, 2, 3, 4].map(c => app.sheet.getCell(0, c)?.input ?? ''))
   assert.deepEqual(row, ['Acid', '', '20', '30', ''])
+  // Who passes over a column does so after the message, too.
+  await page.evaluate(() => app.selectCell(2, 1))
+  await page.keyboard.type('5')
+  await press('Tab', 'Tab')
+  await page.keyboard.type('30')
+  await press('Tab')
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.sheet.getCell(2, 3) !== undefined && !app.editor.active)
+  assert.deepEqual([await column(2, 3), await selected()], [['20', '', ''], 'E3'])
   // Who reads the message first corrects the entry.
   await page.evaluate(() => app.selectCell(1, 1))
   await page.keyboard.type('5')

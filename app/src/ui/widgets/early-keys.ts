@@ -115,6 +115,8 @@ export function forgetKeptKeys(): void {
   beforeNext = undefined
 }
 
+/** Keys that end an entry and go on in its row. */
+const ACROSS = /^(?:Tab|Arrow(?:Left|Right))$/
 /** Keys that end an entry, or correct it. */
 const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
 
@@ -131,11 +133,14 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 }
 
 /**
- * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the next key
- * of an entry that began after the message or right before it. Enter alone is for the message.
+ * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, the next key of
+ * an entry that began after the message or right before it, or one that passes over a cell. Enter alone is for the
+ * message.
  */
 export function isTypedOn(event: KeyboardEvent): boolean {
-  const last = kept.at(-1) ?? (isFresh(interrupted) ? interrupted.event : undefined)
+  const before = isFresh(interrupted) ? interrupted.event : undefined
+  if (before && ACROSS.test(before.key) && ACROSS.test(event.key)) return true
+  const last = kept.at(-1) ?? before
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }
