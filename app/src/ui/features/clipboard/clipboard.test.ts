@@ -966,6 +966,19 @@ test('what was cut in another window stays there, and not without a word', async
   assert.match(told[0]!, /also stay in the window/)
 })
 
+test('who copies more than other windows can read hears of it', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  const { app } = windowWith({ A1: '2' })
+  for (const hasRoom of [true, false]) {
+    app.api.clipWrite = async () => hasRoom
+    app.setSelection(rect('A1'))
+    await app.copy()
+    await app.offerPicture(null)
+    assert.equal(told.length, hasRoom ? 0 : 2)
+  }
+})
+
 test('letters that come in parts, and words with soft hyphens, are found like typed ones', async () => {
   const { app, clipboard } = windowWith({ C1: 'Müller', C2: '한' })
   // As PDFs write them; what has no whole letter stays as it is.

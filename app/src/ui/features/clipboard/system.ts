@@ -2,7 +2,7 @@
 // that stands, pasting brings the cells and drawings themselves, and nothing is read back. Other windows of the
 // program get them packed as a small workbook, other programs as text, table or picture. Of many cells these
 // follow while the person goes on.
-import type { ClipContent } from '../../../../bridge.ts'
+import type { ClipContent, ClipCopy } from '../../../../bridge.ts'
 import { areaOf, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { pause, utf8Bytes, utf8Text } from '../../../engine/core/platform.ts'
 import { type Carried, carriedText, Departure, unpack } from '../../../engine/edit/blocks/carried.ts'
@@ -129,7 +129,7 @@ const operations = {
           ? copiedText(this, sheet, range, picked)
           : copiedText(this, carried.sheet, carried.range!)
         this.copyText = content.text
-        this.clipWritten = packed(this, mark, carried).then(own => this.api.clipWrite({ ...content, own }))
+        this.clipWritten = packed(this, mark, carried).then(own => writeOrTell(this, { ...content, own }, AS_SHOWN))
         this.clipComplete = this.clipWritten
       }
       await this.clipWritten
@@ -142,7 +142,7 @@ const operations = {
     const write = async (): Promise<void> => {
       const own = carried ? await packed(this, mark, carried) : nothingMore(mark)
       const isThere = picture !== null && (await this.api.clipWriteImage?.(picture, own).catch(() => false))
-      if (!isThere) await this.api.clipWrite({ own }).catch(() => {})
+      if (!isThere) await writeOrTell(this, { own }, DRAWINGS_STAY).catch(() => {})
     }
     const written = write()
     this.clipWritten = written
@@ -203,7 +203,13 @@ async function readWhole({ api }: App, mark: string): Promise<Partial<ClipConten
 }
 
 const AS_SHOWN =
-  'These cells are too many for other workbooks: there they arrive as they show, without formulas and formats. In this window you can paste them whole.'
+  'This is too much for other workbooks: there the cells arrive as they show, without formulas, formats and pictures. In this window you can paste them whole.'
+const DRAWINGS_STAY = 'This is too much for other workbooks. You can paste it in this window.'
+
+/** Writes a copy, and says so when there is no room for what other workbooks read of it. */
+async function writeOrTell({ api }: App, copy: ClipCopy, notice: string): Promise<void> {
+  if (!(await api.clipWrite(copy))) toast(notice, 8000)
+}
 
 /** Gives other programs and windows their forms of a copy; says when there is too much for them. */
 async function completeCopy(app: App, mark: string, departure: Departure): Promise<void> {
@@ -225,7 +231,7 @@ async function writeForms(app: App, mark: string, departure: Departure): Promise
   const own = await packed(app, mark, carried)
   if (!isLast()) return
   app.copyText = content.text
-  if (!(await app.api.clipWrite({ ...content, own, completes: mark }))) toast(AS_SHOWN, 8000)
+  await writeOrTell(app, { ...content, own, completes: mark }, AS_SHOWN)
 }
 
 /** Milliseconds that closing waits for the clipboard. */
