@@ -126,6 +126,19 @@ test('a copy of a report with room for more rows goes along as a whole when its 
   }
 })
 
+test('a list below a report keeps its formulas, also those as far from its cells as a copy of the report is', () => {
+  const { sheet, layOut, type, inputAt } = report()
+  for (const r of [4, 5, 6, 7, 8, 9]) type(sheet, `H${r}`, `=B${r}*2`)
+  for (const [address, input] of Object.entries({ B20: 'Amount', B21: '3', C21: '4', H21: '=B21*C21' })) {
+    type(sheet, address, input)
+  }
+  layOut({ rows: ['Region', 'Year'], layout: 'tabular' })
+  assert.deepEqual(
+    ['H4', 'H9', 'H21'].map(address => inputAt(sheet, address)),
+    ['=C4*2', '=C9*2', '=B21*C21'],
+  )
+})
+
 test('who is first stays first in a report that is sorted by totals', () => {
   const { board, layOut, add, type, inputAt } = report({ sort: { Region: { v: 0, desc: true } } })
   type(board, 'A1', '=Report!A4')

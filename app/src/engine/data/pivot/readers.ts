@@ -207,7 +207,7 @@ class ReportReaders {
    * mean what stands in these, whatever that is.
    */
   private readonly mirrors = new Map<string, PlaceMeant>()
-  /** Where they have room. */
+  /** The blank cells where they have room: other lists may come after these, with formulas just as far from theirs. */
   private readonly room: readonly Rect[] = []
   /**
    * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show
@@ -222,10 +222,6 @@ class ReportReaders {
     if (!out) return
     const below = { ...out, r1: out.r2 + 1, r2: out.r2 + 1 }
     const beside = { ...out, c1: out.c2 + 1, c2: out.c2 + 1 }
-    this.room = [
-      { ...below, r2: MAX_ROWS - 1 },
-      { ...beside, c2: MAX_COLS - 1 },
-    ]
     for (const strip of [below, beside]) {
       this.eachRead(strip, (cell, ref) => {
         const isFilled = strip === below ? !ref.ar1 : !ref.ac1
@@ -234,6 +230,14 @@ class ReportReaders {
         const name = distance(cell, ref)
         this.mirrors.set(name, (this.mirrors.get(name) ?? line) === line ? line : 'cell')
       })
+    }
+    if (this.mirrors.size > 0) {
+      const rows = sheet.filled().span({ ...below, r2: MAX_ROWS - 1 })
+      const [col = MAX_COLS] = sheet.filled().columnsIn({ ...beside, c2: MAX_COLS - 1 })
+      this.room = [
+        { ...below, r2: (rows?.r1 ?? MAX_ROWS) - 1 },
+        { ...beside, c2: col - 1 },
+      ].filter(({ r1, c1, r2, c2 }) => r1 <= r2 && c1 <= c2)
     }
     const [field, ...inner] = rows
     if (field === undefined || inner.length > 0 || ofField(sort, field)?.v === undefined) return
@@ -253,9 +257,10 @@ class ReportReaders {
 
   /** Which references of a formula mean a place, and not what stands there. */
   private placeMeant(cell: Cell, ref: RefNode): PlaceMeant | null {
+    const isOfReport = this.before.takes(ref)
+    if (!isOfReport && !this.room.some(area => contains(area, ref))) return 'cell'
     const mirrored = ref.kind === 'cell' ? this.mirrors.get(distance(cell, ref)) : undefined
-    if (mirrored) return mirrored
-    if (!this.before.takes(ref)) return 'cell'
+    if (mirrored || !isOfReport) return mirrored ?? 'cell'
     // Formulas filled along a report are about the rows beside which they stand, or the columns.
     const isHere = cell.sheet === this.sheet
     if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
@@ -292,8 +297,7 @@ class ReportReaders {
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
     if (movement.isStill) return
-    const areas = this.mirrors.size > 0 ? [...before.areas, ...this.room] : before.areas
-    const cells = new Set(areas.flatMap(area => [...formulasReading(sheet, area)]))
+    const cells = new Set([...before.areas, ...this.room].flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
