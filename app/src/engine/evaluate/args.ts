@@ -170,11 +170,10 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
   return result.column ? Matrix.ofColumn(result.column, whole) : new Matrix(result.data, whole)
 }
 
-/** What an operator or a function gave for long columns and single values. */
+/** What an operator or a function gave for long columns, each with its whole length, and single values. */
 interface ColumnResult {
   by: unknown
   args: readonly unknown[]
-  rows: number
   result: Value
 }
 const columnResults = remembering((_: readonly Value[]): ColumnResult[] => [])
@@ -189,14 +188,10 @@ export function onceForColumns(by: unknown, given: readonly Value[], compute: ()
   const arrays = given.filter(arg => arg instanceof Matrix)
   const column = arrays[0]?.column
   if (!column || column.length > LONGEST_KEPT || !arrays.every(m => m.column)) return compute()
-  const args = given.map(arg => (arg instanceof Matrix ? arg.column : arg))
-  const rows = Math.max(...arrays.map(m => sizeOf(m).rows))
+  const args = given.flatMap<unknown>(arg => (arg instanceof Matrix ? [arg.column, sizeOf(arg).rows] : [arg]))
   const isSame = (known: ColumnResult): boolean =>
-    known.by === by &&
-    known.rows === rows &&
-    known.args.length === args.length &&
-    known.args.every((arg, i) => arg === args[i])
-  return recent(columnResults(column), isSame, () => ({ by, args, rows, result: compute() })).result
+    known.by === by && known.args.length === args.length && known.args.every((arg, i) => arg === args[i])
+  return recent(columnResults(column), isSame, () => ({ by, args, result: compute() })).result
 }
 
 /**

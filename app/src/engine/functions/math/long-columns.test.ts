@@ -109,6 +109,8 @@ test('what functions give for a long column is shared by the formulas that ask f
     ['=SUMPRODUCT(INT(A:A)*(B:B="group 1"))', () => total((n, r) => (r % 5 === 1 ? Math.floor(n) : 0))],
     ['=ROWS(INT(A1:A700))', () => 700],
     ['=ROWS(INT(A1:A600))', () => 600],
+    ['=COUNT(A1:A600+A1:A200000)', () => 600],
+    ['=COUNT(A1:A200000+A1:A200000)', () => 200_000],
     ['=SUMPRODUCT(--(LEFT(B1:B600,1)="G"))', () => 600],
     ['=SUMPRODUCT(--(LEFT(B1:B600)="G"))', () => 600],
     ['=SUMPRODUCT(--(LEFT(B1:B600,2)="G"))', () => 0],
