@@ -8,7 +8,7 @@ import { adoptFormat, dropFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
-import { isUnnamed, unname } from '../blocks/tables.ts'
+import { isUnnamed, unname, withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from './calculated.ts'
 import { makeRoom } from './giving-way.ts'
 import { isTaken } from './making.ts'
@@ -52,6 +52,19 @@ export function resizeNeedsRow(sheet: Sheet, table: Table, area: Rect): boolean 
   return table.totals && last !== table.r2 && isTaken(sheet, last, columns, table)
 }
 
+/** Has the formulas of records that stay below a smaller table go on reading their own row, which is no record now. */
+function leaveBelow(sheet: Sheet, table: Table, last: number): void {
+  const { wb } = sheet
+  const end = dataR2(table)
+  for (const cell of last < end ? [...wb.srefCells] : []) {
+    if (cell.sheet !== sheet || !cell.f || cell.r <= last || cell.r > end) continue
+    const tree = withPlainRows(cell.f, cell, other => other !== table)
+    if (tree === cell.f) continue
+    wb.overwritten?.note(cell)
+    wb.rewriteFormula(cell, tree)
+  }
+}
+
 /** Gives a table other cells. Its total row comes last again, with all that stands in it. */
 export function resize(sheet: Sheet, table: Table, area: Rect): void {
   const { wb } = sheet
@@ -66,6 +79,7 @@ export function resize(sheet: Sheet, table: Table, area: Rect): void {
   const first = dataR2(table) + 1
   const added = last - Number(table.totals) - first + 1
   if (added > 0) continueFormats(sheet, table, added)
+  leaveBelow(sheet, table, last)
   wb.resizeTable(sheet, table, { ...area, r2: last })
   if (added > 0) fillRecords(sheet, table, first, added)
   // On their way the totals stood outside the table and had to name it.

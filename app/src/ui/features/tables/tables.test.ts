@@ -206,6 +206,22 @@ test('the total row comes last in a table of another size, and nothing is lost',
   assert.deepEqual([namesOf(app), app.sheet.getValue(2, 1)], ['Table1 $A$1:$B$3: Item,Price', 2])
 })
 
+test('records that a smaller table leaves out keep their results', () => {
+  for (const totals of [false, true]) {
+    const app = appWithRows('Item|Price|Twice', 'Pen|2|', 'Ink|5|', 'Cap|7|')
+    const table = tableOf(app, 'A1:C4')
+    type(app, 'C2', '=[@Price]*2')
+    type(app, 'E4', '=Table1[@Price]+1')
+    if (totals) app.toggleTotalRow()
+    if (totals) app.resizeTable(table, rect('A1:C4'))
+    app.resizeTable(table, rect('A1:C3'))
+    const r = [3, 4, 5].find(r => app.sheet.getValue(r, 0) === 'Cap')!
+    assert.deepEqual([app.sheet.getValue(r, 2), app.sheet.getValue(r, 4)], [14, 8])
+    type(app, `B${r + 1}`, '8')
+    assert.deepEqual([app.sheet.getValue(r, 2), app.sheet.getValue(1, 2)], [16, 4])
+  }
+})
+
 test('the total row adds up amounts, and counts days and texts', () => {
   for (const [value, total] of [
     ['2', '109'],
