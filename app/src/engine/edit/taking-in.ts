@@ -6,7 +6,7 @@ import { isSameDown } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect, RefNode, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
-import { growReaders } from '../workbook/growing.ts'
+import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
 import { formulasReading } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -42,7 +42,7 @@ export function takeInRecords(found: LeftOut): void {
       const { before, now } = found.growth
       growReaders(found.growth)
       if (now.r2 > before.r2) showNewRows(sheet, before.r1, { ...records, r1: before.r2 + 1, r2: now.r2 })
-    }
+    } else continueRules(sheet, records)
     continueList(found)
     return
   }
@@ -51,6 +51,15 @@ export function takeInRecords(found: LeftOut): void {
   sheet.wb.finishResults()
   const there = leftOut(sheet, { ...records, r1: r, r2: r })
   if (there) takeInRecords(there)
+}
+
+/** Has the rules of a list go on over its last records, which only lack what the others have. */
+function continueRules(sheet: Sheet, records: Rect): void {
+  const list = listAt(sheet, records.r1, records.c1)
+  const first = list ? list.r1 + Number(list.hasHeader) : records.r1
+  if (!list || first >= records.r1 || list.r2 > records.r2) return
+  const before = { ...records, r1: first, r2: records.r1 - 1 }
+  growAreas(new Growth(sheet, before, { r1: first, r2: records.r2 }, { top: first, hasTotals: false }))
 }
 
 /** Whether the table right above some records takes them in, as it does what is typed there. */
