@@ -77,15 +77,6 @@ export interface NoticeAction {
   run: () => void
 }
 
-/** What advises to take back what was just done: after that it would lead people to undo more. */
-const ADVICE = /\bundo this\b/i
-const advising = new Set<HTMLElement>()
-/** Takes notices away that advise to undo something; call it when that is done. */
-export function endAdvice(): void {
-  for (const notice of advising) notice.remove()
-  advising.clear()
-}
-
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
 export const notices = {
   show(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
@@ -100,7 +91,6 @@ export const notices = {
     // Said again, it takes the place of the first time.
     for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
     all.append(notice)
-    if (ADVICE.test(text)) advising.add(notice)
     removeAfter(notice, ms)
     return notice
   },
@@ -117,6 +107,21 @@ export const notices = {
 
 /** Shows a passing notice for a time in milliseconds, with a button when it offers something. */
 export const toast = (text: string, ms = 3200, action?: NoticeAction): void => void notices.show(text, ms, action)
+
+const ofChanges = new Set<HTMLElement>()
+/**
+ * Says something about the change that was just made. It goes when that is undone: it would be untrue then, and who
+ * followed its advice to undo would undo more.
+ */
+export function toastOfChange(text: string, ms: number, action?: NoticeAction): void {
+  const notice = notices.show(text, ms, action)
+  if (notice) ofChanges.add(notice)
+}
+/** Takes away what was said about changes; call it when one is undone. */
+export function endToastsOfChanges(): void {
+  for (const notice of ofChanges) notice.remove()
+  ofChanges.clear()
+}
 
 let hint: HTMLElement | null = null
 /** Says how to go on in a mode that has begun. The hint goes with the next one, or when its mode ends. */

@@ -31,7 +31,7 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { toast } from '../../widgets/index.ts'
+import { toast, toastOfChange } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
@@ -248,7 +248,7 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
     leftOut > 0 && WITH_RULES.has(mode) && !options.op ? 'Rules and sparklines that read such cells were left out.' : ''
   const cut = isCut ? CUT_STAYS : ''
   const text = [cut, values, others].filter(Boolean).join(' ')
-  if (text) toast(text, 8000)
+  if (text) toastOfChange(text, 8000)
 }
 
 /** Pastes that make values of formulas. */

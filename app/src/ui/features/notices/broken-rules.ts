@@ -5,7 +5,7 @@ import { areaOf } from '../../../engine/core/rects.ts'
 import { cellsAgainstRules } from '../../../engine/rules/validation.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** Rules may calculate with each entry: of larger areas only the first rows are looked at. */
 const MOST_CELLS = 5000
@@ -19,5 +19,5 @@ export function tellBrokenRules(sheet: Sheet, area: Rect): void {
   if (!first) return
   const which = others.length === 0 ? 'holds' : `and ${others.length} more hold`
   const text = `${addr(first.r, first.c)} ${which} what may not be typed there. Data > Data Validation > Circle Invalid Data shows them.`
-  toast(text, 12_000)
+  toastOfChange(text, 12_000)
 }

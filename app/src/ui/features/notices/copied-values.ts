@@ -3,7 +3,7 @@
 import { addr } from '../../../engine/core/index.ts'
 import { lastCopiedValue } from '../../../engine/edit/blocks/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** Call what this returns once cells were copied: it tells when such a formula was among them. */
 export function noteCopiedValues({ wb }: Sheet): () => void {
@@ -12,7 +12,7 @@ export function noteCopiedValues({ wb }: Sheet): () => void {
     const copied = lastCopiedValue(wb)
     if (!copied || copied === before) return
     const { r, c } = copied
-    toast(
+    toastOfChange(
       `The formula in ${addr(r, c)} can't be calculated here. Its copies hold the same value, not their own.`,
       12_000,
     )

@@ -502,6 +502,17 @@ test('who pastes what may not be typed there is told', async t => {
   }
 })
 
+test('what is said of a change goes when that is undone', async t => {
+  const remove = t.mock.fn()
+  t.mock.method(notices, 'show', () => ({ remove }))
+  const app = appWithRows()
+  app.sheet.validations.push({ type: 'whole', op: 'between', v1: 1, v2: 500, range: rect('A1:A9') })
+  await pasteText(app, 'A1', '900')
+  assert.equal(remove.mock.callCount(), 0)
+  app.doUndo()
+  assert.equal(remove.mock.callCount(), 1)
+})
+
 test('a chart with a line for each year shows the next one as well, in a table by itself', t => {
   const heard = listen(t)
   for (const isTable of [false, true]) {
@@ -653,6 +664,38 @@ test('who types the formulas of new records hears nothing of them; who leaves th
   assert.equal(said, 'The formulas of this list are missing in rows 6 to 7.')
   act()
   assert.deepEqual(inputsOf(app, 'D6:D7'), ['=B6-C6', '=B7-C7'])
+})
+
+test('what a list lacks is said on its sheet, also when somebody was on another one meanwhile', t => {
+  const heard = listen(t)
+  const app = appWithRows('Km|Price', '5|=A2*2', '3|=A3*2')
+  const { sheet } = app
+  type(app, 'A4', '7')
+  app.sheet = app.wb.addSheet('Other')
+  assert.equal(heard().said, null)
+  app.sheet = sheet
+  assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
+})
+
+test('a record that gets the formulas of its list gets its rules with them', t => {
+  const heard = listen(t)
+  for (const [first, last, now] of [
+    [2, 4, 5],
+    [2, 3, 3],
+    [4, 4, 4],
+  ] as const) {
+    const app = appWithRows('Km|Price', '5|=A2*2', '3|=A3*2', '4|=A4*2')
+    const { sheet } = app
+    sheet.condFormats.push({ type: 'dataBar', ranges: [rect(`A${first}:B${last}`)], color: '#ff0000' })
+    sheet.validations.push({ type: 'whole', op: 'between', v1: 1, v2: 500, range: rect(`A${first}:A${last}`) })
+    type(app, 'A5', '7')
+    heard().act()
+    assert.equal(sheet.getCell(4, 1)?.input, '=A5*2')
+    const rules = (): Rect[] => [...app.sheet.condFormats[0]!.ranges, app.sheet.validations[0]!.range]
+    assert.deepEqual(rules(), [rect(`A${first}:B${now}`), rect(`A${first}:A${now}`)])
+    app.doUndo()
+    assert.deepEqual(rules(), [rect(`A${first}:B${last}`), rect(`A${first}:A${last}`)])
+  }
 })
 
 test('who types the formulas of a record one after the other is not interrupted', t => {

@@ -132,12 +132,16 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
   return sheet.uid === uid && r >= rows.r1 && r <= rows.r2 && sheet.getValue(r, c) === null
 }
 
+/** Whether another sheet shows than the one of which something is said, or those that are grouped with it. */
+const isElsewhere = (app: App, { uid }: Told): boolean =>
+  app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
+
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
     if (toldLast.get(app.wb) !== told) return
-    // Also who has just ended an entry goes on with the next one.
-    if (app.editor.active || told.goesOn || isOnBlankOf(app, told)) {
+    // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
+    if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return

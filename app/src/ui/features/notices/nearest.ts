@@ -5,7 +5,7 @@ import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { watchNearest } from '../../../engine/review/hints/lookups.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** Call what this returns once a list with some records was changed: it tells when such formulas are wrong since. */
 export function noteNearest(sheet: Sheet, records: Rect): () => void {
@@ -14,7 +14,7 @@ export function noteNearest(sheet: Sheet, records: Rect): () => void {
     const cell = misled()
     if (!cell) return
     const place = sheetPrefix(cell.sheet === sheet ? undefined : cell.sheet.name) + addr(cell.r, cell.c)
-    toast(
+    toastOfChange(
       `The formula in ${place} finds wrong entries now, because this list is no longer sorted. Sort it from smallest to largest, or undo this.`,
       12_000,
     )

@@ -8,7 +8,7 @@ import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** What stands in a row of an area, blanks apart. */
 const valuesIn = (sheet: Sheet, r: number, { c1, c2 }: Rect): CellValue[] =>
@@ -96,6 +96,6 @@ export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   return () => {
     if (!areRecords && headingsOf(sheet, area) !== headings) return
     const said = [entriesNow(), noLongerMatch(readers()), rowsLeft(sheet, area)].filter(text => text !== null)
-    if (said.length > 0) toast(said.join(' '), 12_000)
+    if (said.length > 0) toastOfChange(said.join(' '), 12_000)
   }
 }

@@ -4,7 +4,7 @@ import { isTotalRow, totalsAmong } from '../../../engine/edit/totals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /**
  * Notes the totals in an area below its first row. Once it is written to, call what this returns: it tells which totals
@@ -16,6 +16,9 @@ export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
     const [first] = totals
     if (first === undefined || totalsAmong(sheet, area).length > 0 || isTotalRow(sheet, area.r2, area)) return
     const where = app.inGroup ? `row ${first + 1} of "${sheet.name}"` : `row ${first + 1}`
-    toast(`The totals in ${where} were replaced. To keep them, undo this and insert rows above them first.`, 12_000)
+    toastOfChange(
+      `The totals in ${where} were replaced. To keep them, undo this and insert rows above them first.`,
+      12_000,
+    )
   }
 }

@@ -5,7 +5,7 @@ import { bringHome, strayedFormulas } from '../../../engine/edit/strayed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { notices } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** Milliseconds: long enough to look at the record and to go to the button. */
 const SHOWN = 15_000
@@ -18,7 +18,7 @@ export function tellStrayed(app: App, sheet: Sheet, cells: Rect, from: Sheet): v
   const where = first === last ? `row ${first}` : `rows ${first} to ${last}`
   const text = `Formulas in ${where} still read the sheet "${from.name}".`
   if (sheet.protection) {
-    notices.show(text, SHOWN)
+    toastOfChange(text, SHOWN)
     return
   }
   const run = (): void => {
@@ -28,5 +28,5 @@ export function tellStrayed(app: App, sheet: Sheet, cells: Rect, from: Sheet): v
     const around = { ...cells, r1: Math.max(0, cells.r1 - 1), r2: Math.min(MAX_ROWS - 1, cells.r2 + 1) }
     app.act('Read This Sheet', { type: 'cells', sheet: now, rects: [around] }, () => bringHome(now, cells, before))
   }
-  notices.show(text, SHOWN, { label: 'Read this sheet', run })
+  toastOfChange(text, SHOWN, { label: 'Read this sheet', run })
 }

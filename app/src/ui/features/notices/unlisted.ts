@@ -3,7 +3,7 @@ import { sheetsWithout } from '../../../engine/edit/unlisted.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 
 /** The record that a window spoke of last. Who goes on with the next one knows it. */
 const toldLast = new WeakMap<Workbook, { uid: number; r: number }>()
@@ -21,5 +21,5 @@ export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: reado
   if (last?.uid === uid && last.r === r - 1) return
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
   const list = others.length === 1 ? 'lists' : 'list'
-  toast(`${names} ${list} these records one by one, without the new one. Add a row for it there.`, 12_000)
+  toastOfChange(`${names} ${list} these records one by one, without the new one. Add a row for it there.`, 12_000)
 }

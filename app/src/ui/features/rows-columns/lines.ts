@@ -15,7 +15,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { deleting } from '../../window/hidden-cells.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
@@ -56,14 +56,15 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
 /** Says that charts and sparklines show other cells after all that they read were deleted. */
 function tellOfDrawn(count: number): void {
   const shown = count === 1 ? 'A chart or sparkline shows' : `${count} charts or sparklines show`
-  if (count > 0) toast(`${shown} other cells now: all that ${count === 1 ? 'it' : 'they'} read were deleted.`, 8000)
+  if (count > 0)
+    toastOfChange(`${shown} other cells now: all that ${count === 1 ? 'it' : 'they'} read were deleted.`, 8000)
 }
 
 /** Says which of some tables are none any more, because their headings were deleted. */
 function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
   const [first] = tables.filter(table => !sheet.tables.includes(table))
   if (first)
-    toast(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
+    toastOfChange(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
 /**
@@ -78,7 +79,10 @@ export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col
   const which =
     misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
   const line = axis === 'row' ? 'row' : 'column'
-  toast(`${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`, 8000)
+  toastOfChange(
+    `${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`,
+    8000,
+  )
 }
 
 /** Whether columns hold more than a heading. One that was inserted by mistake goes again without a word. */
@@ -182,7 +186,7 @@ const operations = {
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
-    if (areLeft) toast(FOLDED_STAY, 8000)
+    if (areLeft) toastOfChange(FOLDED_STAY, 8000)
     if (areMissed) tellOfNumbers(sheet, { ...ALL, r1 }, 'row')
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)

@@ -10,7 +10,7 @@ import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
@@ -40,7 +40,7 @@ function tellOfTexts(sheet: Sheet, own: Cell | undefined, reader: Cell | null): 
     reader && `Formulas such as ${placeOf(reader)} read numbers there, and show other results now.`,
   ].filter(Boolean)
   if (texts.length === 0) return
-  toast(`Headings of a table are texts. ${texts.join(' ')} To bring the earlier ones back, undo this.`, 12_000)
+  toastOfChange(`Headings of a table are texts. ${texts.join(' ')} To bring the earlier ones back, undo this.`, 12_000)
 }
 
 /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */

@@ -14,7 +14,7 @@ import { previousShownRow } from '../../../engine/workbook/shown.ts'
 import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
-import { toast } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { cellsOf, placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { ENTRIES_STAYED } from '../lists/data-area.ts'
 import { holdsRecords, shownRows, tellOfNumbers } from '../rows-columns/lines.ts'
@@ -44,7 +44,7 @@ function watchBeside(sheet: Sheet, { c1, r2, c2 }: Table, r1: number): () => voi
       .at(-1)
   const before = lastRow()
   return () => {
-    if (lastRow() === before) toast(STAYED, 12_000)
+    if (lastRow() === before) toastOfChange(STAYED, 12_000)
   }
 }
 

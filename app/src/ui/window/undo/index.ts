@@ -24,7 +24,7 @@ import { noteShifts } from '../../../engine/workbook/structure.ts'
 import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { endAdvice } from '../../widgets/elements.ts'
+import { endToastsOfChanges } from '../../widgets/elements.ts'
 import { type Scope, WORKBOOK } from './scope.ts'
 
 export { cellsIn } from '../../../engine/snapshot/cells.ts'
@@ -291,7 +291,7 @@ export class UndoStack {
     else step.rewritten = this.revert(step[side], step.rewritten, step)
     from.pop()
     to.push(step)
-    if (side === 'before') endAdvice()
+    if (side === 'before') endToastsOfChanges()
     this.settle(step, side === 'before' ? 'undone' : 'redone')
     this.app.restoreSel(step.sel)
     if (step.label !== SHOW_VIEW) showChange(this.app, step[side])

@@ -20,7 +20,7 @@ import { isPartOfList } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { toast } from '../../../widgets/index.ts'
+import { toastOfChange } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
 import { noLongerMatch, noteNearest } from '../../notices/index.ts'
 import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
@@ -193,12 +193,12 @@ const operations = {
       if (start === undefined) return
       tellNearest?.()
       const astray = others && noLongerMatch(others())
-      if (astray) toast(astray, 12_000)
+      if (astray) toastOfChange(astray, 12_000)
       const moved = reading?.()
-      if (moved) toast(readsElsewhere(moved), 12_000)
+      if (moved) toastOfChange(readsElsewhere(moved), 12_000)
       const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      if (early) toast(notInTime(early), 12_000)
-      if (start) toast(staysOnTop(start), 8000)
+      if (early) toastOfChange(notInTime(early), 12_000)
+      if (start) toastOfChange(staysOnTop(start), 8000)
       else if (byRows) tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
