@@ -123,7 +123,8 @@ export function srefToString(node: SrefNode, inFile: boolean): string {
   if (!inFile && items.length === 1 && items[0] === '#This Row') {
     return `${table}[@${single && SIMPLE_NAME.test(c1) ? c1 : columns}]`
   }
-  if (items.length === 0 && columns === '') return node.isBare && !inFile ? table : `${table}[]`
+  // Without its name, nothing would be left of a whole table.
+  if (items.length === 0 && columns === '') return node.isBare && !inFile ? (node.table ?? '') : `${table}[]`
   if (items.length === 0 && single) return `${table}${NEEDS_BRACKETS.test(c1) ? `[${columns}]` : columns}`
   if (items.length === 1 && columns === '') return `${table}[${items[0]}]`
   const parts = items.map(item => `[${item}]`)

@@ -655,6 +655,19 @@ test('a table without records calculates the first one, as its columns say', asy
   assert.equal(typed!.getCell(1, 1)?.input ?? null, null)
 })
 
+test('a formula that reads the whole table around it can be typed again as it shows', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 0, 0, 'Share')
+  wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 0 }, { name: 'Parts' })
+  wb.setInput(sheet, 1, 0, '=1/ROWS(Parts)')
+  const opened = (await openParts(Object.fromEntries(await savedParts(wb)))).sheets[0]!
+  const { input } = opened.getCell(1, 0)!
+  assert.equal(input, '=1/ROWS(Parts)')
+  opened.wb.setInput(opened, 1, 0, `${input}*4`)
+  assert.equal(opened.getValue(1, 0), 2)
+})
+
 test('clearing a filter shows all rows that it had hidden', async () => {
   const wb = await openParts({
     'xl/worksheets/sheet1.xml':
