@@ -254,6 +254,17 @@ export function removeTable(wb: Workbook, sheet: Sheet, table: Table): void {
   tablesChanged(wb)
 }
 
+/** Has formulas that read some columns of a table go on reading their cells, which the table is about to leave. */
+export function leaveColumns(wb: Workbook, sheet: Sheet, table: Table, columns: readonly { name: string }[]): void {
+  if (columns.length === 0) return
+  const left = new Set(columns.map(({ name }) => name.toLowerCase()))
+  const isLeft = (name: string | undefined): boolean => name !== undefined && left.has(name.toLowerCase())
+  rewriteSrefs(wb, (sref, cell) => {
+    const reads = (isLeft(sref.c1) || isLeft(sref.c2)) && refersTo(table, sref, cell)
+    return reads ? plainReference(wb, sref, cell, sheet) : sref
+  })
+}
+
 // ---- copied sheets ----
 
 /** The name of a copied table: its own with another number, unless that would be a cell. */

@@ -6,7 +6,7 @@ import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Rect, Table, TableColumn } from '../../types.ts'
 import { adoptFormat, dropFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { writeHeader } from '../../workbook/table-operations.ts'
+import { leaveColumns, writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
 import { isUnnamed, unname, withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from './calculated.ts'
@@ -80,6 +80,13 @@ export function resize(sheet: Sheet, table: Table, area: Rect): void {
   const added = last - Number(table.totals) - first + 1
   if (added > 0) continueFormats(sheet, table, added)
   leaveBelow(sheet, table, last)
+  const stays = (i: number): boolean => table.c1 + i >= area.c1 && table.c1 + i <= area.c2
+  leaveColumns(
+    wb,
+    sheet,
+    table,
+    table.columns.filter((_, i) => !stays(i)),
+  )
   wb.resizeTable(sheet, table, { ...area, r2: last })
   if (added > 0) fillRecords(sheet, table, first, added)
   // On their way the totals stood outside the table and had to name it.

@@ -222,6 +222,27 @@ test('records that a smaller table leaves out keep their results', () => {
   }
 })
 
+test('formulas go on reading columns that a smaller table leaves out', () => {
+  const cases = [
+    ['B1:C3', '=[@Price]*2 =SUM($A$2:$A$3) =A2'],
+    ['A1:B3', '=Table1[@Price]*2 =SUM(Table1[Id]) =Table1[@Id]'],
+    ['A1:A3', '=B2*2 =SUM(Table1[Id]) =Table1[@Id]'],
+  ] as const
+  for (const [area, formulas] of cases) {
+    const app = appWithRows('Id|Price|Twice', '1|2|', '3|5|')
+    const table = tableOf(app, 'A1:C3')
+    for (const [at, text] of [
+      ['C2', '=[@Price]*2'],
+      ['E2', '=SUM(Table1[Id])'],
+      ['F2', '=Table1[@Id]'],
+    ] as const)
+      type(app, at, text)
+    app.resizeTable(table, rect(area))
+    assert.equal(['C2:C2', 'E2:E2', 'F2:F2'].flatMap(at => inputsOf(app, at)).join(' '), formulas)
+    assert.deepEqual([app.sheet.getValue(1, 2), app.sheet.getValue(1, 4), app.sheet.getValue(1, 5)], [4, 4, 1])
+  }
+})
+
 test('the total row adds up amounts, and counts days and texts', () => {
   for (const [value, total] of [
     ['2', '109'],
