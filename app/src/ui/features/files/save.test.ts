@@ -371,6 +371,23 @@ test('links to files lead to the same ones from another folder, from copies too,
   assert.deepEqual(now(), ['plan.pdf', 'photos/a b.png', '/rates.pdf', '/e/old.pdf', ...links.slice(4), 'plan.pdf'])
 })
 
+test('what undo brings back after a document went to another folder leads to the same files', async () => {
+  const { app, picks } = await savedBook()
+  const { sheet } = app
+  for (const [r, target] of ['plan.pdf', '/e/old.pdf'].entries()) sheet.links.set(KEY(r, 0), target)
+  const links = () => [0, 1, 2, 3].map(r => app.sheet.links.get(KEY(r, 0)))
+  const insert = (): void => app.undo.run('Insert', { type: 'workbook' }, () => void app.wb.insertRows(app.sheet, 0, 1))
+  insert()
+  picks.push('/e/Book1.quinta')
+  await app.saveAs()
+  assert.deepEqual(links(), [undefined, '/d/plan.pdf', 'old.pdf', undefined])
+  insert()
+  for (let i = 0; i < 2; i++) app.doUndo()
+  assert.deepEqual(links(), ['/d/plan.pdf', 'old.pdf', undefined, undefined])
+  for (let i = 0; i < 2; i++) app.doRedo()
+  assert.deepEqual(links(), [undefined, undefined, '/d/plan.pdf', 'old.pdf'])
+})
+
 test('Save As suggests the format that the workbook is kept in', async () => {
   const { app, picks } = fakeHost()
   const suggested: unknown[] = []

@@ -332,6 +332,20 @@ const operations = {
   pathChanged(this: App): void {
     if (this.wb.calcMode === 'auto') this.wb.recalc()
   },
+  /**
+   * Runs a change that brings back links as they were when the document was kept at another path: they go on leading to
+   * the same files.
+   */
+  withLinksFrom<T>(this: App, path: string | null, change: () => T): T {
+    const { wb, filePath } = this
+    if (path === filePath || path === null || filePath === null) return change()
+    keepLinks(wb, filePath, path)
+    try {
+      return change()
+    } finally {
+      keepLinks(wb, path, filePath)
+    }
+  },
   /** Takes a path as the document's after the document was written there; later changes stay unsaved. */
   documentSaved(this: App, path: string, { quiet = false }: SaveRequest = {}): void {
     const written = this.lastWritten

@@ -53,6 +53,8 @@ export interface UndoStep {
   sel: SelectionSnapshot
   /** Formulas elsewhere as they read on the other side of the step. */
   rewritten: FormulaChange[]
+  /** Where the document was kept: files beside it have short names in its links. */
+  path: string | null
   /** About how many bytes the step keeps that no other does. */
   weight: number
   /** Undoes or redoes what is no part of snapshots. */
@@ -252,7 +254,7 @@ export class UndoStack {
 
   private stepOf(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[]): UndoStep {
     const weight = weigh(before, this.undos.at(-1)?.after) + weigh(after, before)
-    return { label, before, after, sel: this.app.selSnapshot(), rewritten, weight }
+    return { label, before, after, sel: this.app.selSnapshot(), rewritten, path: this.app.filePath, weight }
   }
 
   private push(step: UndoStep): void {
@@ -288,7 +290,10 @@ export class UndoStack {
     const step = from.at(-1)
     if (!step) return
     if (step.own) step.own(side === 'before')
-    else step.rewritten = this.revert(step[side], step.rewritten, step)
+    else {
+      const revert = (): FormulaChange[] => this.revert(step[side], step.rewritten, step)
+      step.rewritten = this.app.withLinksFrom(step.path, revert)
+    }
     from.pop()
     to.push(step)
     if (side === 'before') endToastsOfChanges()
