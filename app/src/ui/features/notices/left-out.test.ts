@@ -391,6 +391,18 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
     await pasteText(app, 'A2', text)
     assert.equal(heard().said, said, text)
   }
+  for (const [at, said] of [
+    ['A4', gone],
+    ['B4', null],
+  ] as const) {
+    for (const isTable of [false, true]) {
+      const app = appWithRows('Item|Amt', 'a|10', 'b|20', '|=SUM(B2:B3)')
+      if (isTable) app.wb.addTable(app.sheet, rect('A1:B3'))
+      heard()
+      await pasteText(app, at, at === 'A4' ? 'c\t30' : '60')
+      assert.equal(heard().said, said, at)
+    }
+  }
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
   app.fillDrag(rect('B1'), rect('B1:B5'), false)
   assert.equal(heard().said, 'The totals in row 3 were replaced.')

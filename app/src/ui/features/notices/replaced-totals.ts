@@ -7,11 +7,13 @@ import type { App } from '../../app.ts'
 import { toastOfChange } from '../../widgets/index.ts'
 
 /**
- * Notes the totals in an area below its first row. Once it is written to, call what this returns: it tells which totals
- * are gone, unless what was written ends in totals of its own.
+ * Notes the totals in an area. Who begins on a row of totals means to replace it, unless its first cell there is blank,
+ * as beside a sum right below its list. Once the area is written to, call what this returns: it tells which totals are
+ * gone, unless what was written ends in totals of its own.
  */
 export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
-  const totals = totalsAmong(sheet, area).filter(r => r > area.r1)
+  const isBesideTotal = sheet.getValue(area.r1, area.c1) === null
+  const totals = totalsAmong(sheet, area).filter(r => r > area.r1 || isBesideTotal)
   return () => {
     const [first] = totals
     if (first === undefined || totalsAmong(sheet, area).length > 0 || isTotalRow(sheet, area.r2, area)) return
