@@ -391,16 +391,18 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
     await pasteText(app, 'A2', text)
     assert.equal(heard().said, said, text)
   }
-  for (const [at, said] of [
-    ['A4', gone],
-    ['B4', null],
+  for (const [at, total, said] of [
+    ['A4', '=SUM(B2:B3)', gone],
+    ['A4', '=SUM(B2:B3)*1.2', gone],
+    ['A4', '', null],
+    ['B4', '=SUM(B2:B3)', null],
   ] as const) {
     for (const isTable of [false, true]) {
-      const app = appWithRows('Item|Amt', 'a|10', 'b|20', '|=SUM(B2:B3)')
+      const app = appWithRows('Item|Amt', 'a|10', 'b|20', `|${total}`)
       if (isTable) app.wb.addTable(app.sheet, rect('A1:B3'))
       heard()
       await pasteText(app, at, at === 'A4' ? 'c\t30' : '60')
-      assert.equal(heard().said, said, at)
+      assert.equal(heard().said, said, `${at} ${total}`)
     }
   }
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')

@@ -12,8 +12,9 @@ import { toastOfChange } from '../../widgets/index.ts'
  * gone, unless what was written ends in totals of its own.
  */
 export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
-  const isBesideTotal = sheet.getValue(area.r1, area.c1) === null
-  const totals = totalsAmong(sheet, area).filter(r => r > area.r1 || isBesideTotal)
+  const { r1, c1 } = area
+  const isBesideTotal = sheet.getValue(r1, c1) === null && isTotalRow(sheet, r1, area)
+  const totals = [...(isBesideTotal ? [r1] : []), ...totalsAmong(sheet, area).filter(r => r > r1)]
   return () => {
     const [first] = totals
     if (first === undefined || totalsAmong(sheet, area).length > 0 || isTotalRow(sheet, area.r2, area)) return
