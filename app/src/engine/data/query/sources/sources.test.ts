@@ -164,8 +164,16 @@ test('tables of a page have their cells in place', () => {
   assert.deepEqual(htmlTables('<table><tr><td '.repeat(200_000)), [])
 })
 
-test('raised digits behind a number are no more digits of it', () => {
+test('numbers that stand apart in a cell of a page are not joined', () => {
   const cases = [
+    ['12<div>34</div>', '12\n34'],
+    ['12<br class="wide">34', '12\n34'],
+    ['<dl><dt>12<dd>34</dl>', '12\n34'],
+    ['<span style="color: red; display: block;">12</span><span style="display:block">34</span>', '12\n34'],
+    ['<select><option>1</option><option>2</option></select>', '1 2'],
+    ['12<img src="up.png">34', '12 34'],
+    ['<span style="display: inline">1,234</span>,<wbr><b>567</b>', '1,234,567'],
+    // Raised digits are those of footnotes and powers.
     ['15<sup>2</sup>', '15²'],
     ['<b>1,234</b><sup class=note><a href="#n1">1</a>,<a href="#n12">12</a></sup>', '1,234¹,¹²'],
     ['5<span style="vertical-align: super">1</span>', '5¹'],

@@ -84,6 +84,12 @@ const withRaisedDigits = (html: string): string =>
     return isRaised ? inner.replace(/<[^<>]*>/g, '').replace(/\d/g, digit => RAISED[Number(digit)]!) : whole
   })
 
+/** Tags that begin or end a line, among them those that a page's styles give a line of their own. */
+const LINES =
+  /<(?:br|\/?(?:address|article|aside|blockquote|d[dlt]|div|fig(?:caption|ure)|footer|form|h[1-6r]|header|li|main|nav|[ou]l|p|pre|section|tr)|\w[^<>]*\bdisplay:\s*(?:block|flex|grid|list-item|table))\b[^<>]*>/gi
+/** Tags that keep what stands on both sides of them apart within a line. */
+const APART = /<(?:img|\/(?:button|option|t[dh]))\b[^<>]*>/gi
+
 /**
  * The text that a piece of a page shows. Where its source goes on in another line, the text does not; soft hyphens only
  * tell where a long word may be divided.
@@ -91,9 +97,8 @@ const withRaisedDigits = (html: string): string =>
 function shownText(html: string): string {
   const broken = withRaisedDigits(html)
     .replace(/[\r\n]+/g, ' ')
-    .replace(/<br\s*\/?>/gi, '\n')
-    .replace(/<\/(?:p|div|li|h[1-6]|tr)\s*>/gi, '\n')
-    .replace(/<\/t[dh]\s*>/gi, ' ')
+    .replace(LINES, '\n')
+    .replace(APART, ' ')
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
     .replaceAll('\u00ad', '')
