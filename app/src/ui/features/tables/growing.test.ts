@@ -670,6 +670,13 @@ test('a new record calculates as those beside it, whatever changes further down'
   }
 })
 
+test('the second record of a table calculates what its first one does', () => {
+  const app = appWithRows('In|Twice|So far', '5|=A2*2|=SUM(A$2:A2)')
+  app.doCreateTable(rect('A1:C2'), true, null)
+  app.commitEdit({ uid: app.sheet.uid, r: 2, c: 0 }, '7')
+  assert.deepEqual(inputsOf(app, 'B2:C3'), ['=A2*2|=SUM(A$2:A2)', '=A3*2|=SUM(A$2:A3)'])
+})
+
 test('a column that only some records calculate leaves new ones blank', () => {
   const weeks = [4, 7, 10].flatMap(r => [`|1|`, `|2|`, `|3|=SUM(B${r - 2}:B${r})`])
   const kinds = numbersFrom(2, 9).map(r => `|1|=B${r}${r % 2 === 0 ? '' : '*60'}`)
