@@ -52,8 +52,8 @@ export async function readBeside({ api, wb, filePath }: App, queries: readonly Q
   for (const { id, name, source } of filePath ? withUsed(wb, queries) : []) {
     if (!('path' in source) || !source.beside || !source.path.endsWith(source.beside)) continue
     const path = placeFrom(filePath, source.beside)
-    if (path === source.path || ELSEWHERE.test(source.path) || !(await api.stat(path))) continue
-    if (await api.stat(source.path)) continue
+    if (path === source.path || ELSEWHERE.test(source.path) || ELSEWHERE.test(source.beside)) continue
+    if (!(await api.stat(path)) || (await api.stat(source.path))) continue
     const query = wb.queries.find(other => other.id === id)
     if (query) query.source = { ...source, path }
     notes.push(`"${name}" reads ${path} now: ${source.path} is not there.`)

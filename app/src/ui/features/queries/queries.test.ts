@@ -432,4 +432,17 @@ test('a folder that was copied to another computer brings the data of its querie
   // From another folder it would be another file.
   noteFilesBeside(app.wb, app.filePath, '/backup/Report.quinta')
   assert.deepEqual(sourceNow(), { kind: 'text', path: now, found: undefined })
+  // A stranger's workbook may say so of a file on another computer: nobody looks there unasked.
+  const looked: string[] = []
+  app.api.stat = async path => {
+    looked.push(path)
+    return null
+  }
+  app.wb.queries[0]!.source = { kind: 'text', path: 'C:\\docs\\\\evil\\a.csv', beside: '\\\\evil\\a.csv' }
+  app.dialogs.confirm = async () => false
+  await app.refreshAllData()
+  assert.deepEqual(
+    looked.filter(path => path.startsWith('\\')),
+    [],
+  )
 })
