@@ -31,7 +31,7 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { toast, toastOfChange } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
@@ -106,7 +106,7 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   }
   const moved = app.writeRecords('Paste', sheet, target, move, { from: { sheet: source, rect: range } })
   if (!moved) return
-  if (countTrials(app.wb) < trials) toast(TRIALS_END, 8000)
+  if (countTrials(app.wb) < trials) toastOfChange(TRIALS_END, 8000)
   clip.active = false
   app.setSelection(moved)
 }

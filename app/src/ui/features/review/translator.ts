@@ -2,7 +2,7 @@
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { button, field, fields, remark, sel, stack } from '../../widgets/dialogs.ts'
-import { el, toast } from '../../widgets/index.ts'
+import { el, toast, toastOfChange } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { isShown, openLanguagePane } from './language-pane.ts'
 
@@ -158,7 +158,7 @@ function insertTranslations(app: App, uid: number, sources: readonly Source[], i
   })
   if (!isDone) return
   const cells = `${same.length} cell${same.length === 1 ? '' : 's'}`
-  toast(`Replaced ${cells} with the translation. Undo puts the originals back.`)
+  toastOfChange(`Replaced ${cells} with the translation. Undo puts the originals back.`, 3200)
 }
 
 /** Shows the selected texts in the open pane. */
