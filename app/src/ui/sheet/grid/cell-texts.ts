@@ -188,11 +188,12 @@ export class CellTexts {
     for (const entry of this.entries) {
       const text = this.lay(entry)
       if (!text) continue
-      texts.push({ entry, text })
+      const running = { entry, text }
+      texts.push(running)
       const { left, right } = text.laid.over
       for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
-      if (right > 0) toRight.push({ entry, text })
-      if (left > 0) toLeft.push({ entry, text })
+      if (right > 0) toRight.push(running)
+      if (left > 0) toLeft.push(running)
     }
     const rows = Map.groupBy(toRight, ({ entry }) => entry.r)
     for (const { entry, text } of toLeft) {
