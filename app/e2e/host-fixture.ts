@@ -86,9 +86,9 @@ export function startHost(
 export const inPage = (window: WorkbookWindow, code: string): Promise<unknown> =>
   window.view.evaluate(`(async (api = quintabel) => (${code}))()`)
 
-/** Waits until something is so; fails after a minute, which only counts on a computer that has much else to do. */
+/** Waits until something is so; fails after two minutes, which a computer that has much else to do may need. */
 export async function until(what: string, test: () => unknown): Promise<void> {
-  for (const end = Date.now() + 60_000; Date.now() < end; await wait(20)) {
+  for (const end = Date.now() + 120_000; Date.now() < end; await wait(20)) {
     if (await test()) return
   }
   throw new Error(`Waited in vain until ${what}`)

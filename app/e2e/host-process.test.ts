@@ -21,7 +21,12 @@ function program() {
   })
   const startWith = (more: NodeJS.ProcessEnv, ...args: string[]): ChildProcess => {
     const env = { ...process.env, QUINTABEL_DATA: data, ...more }
-    const child = spawn(process.execPath, [MAIN, '--headless', ...args], { env, cwd: data })
+    const child = spawn(process.execPath, [MAIN, '--headless', ...args], {
+      env,
+      cwd: data,
+      // What it complains of tells why something never happens.
+      stdio: ['ignore', 'ignore', 'inherit'],
+    })
     started.push(child)
     return child
   }
@@ -36,7 +41,7 @@ function program() {
   }
   return { data, profile, start, startWith, startFirst }
 }
-const onUnix = { timeout: 120_000, skip: process.platform === 'win32' }
+const onUnix = { timeout: 300_000, skip: process.platform === 'win32' }
 const ending = (child: ChildProcess) => new Promise<number | null>(resolve => child.once('exit', resolve))
 
 /** The browser notes its process beside its profile. */

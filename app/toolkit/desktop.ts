@@ -63,8 +63,11 @@ const FLAGS = [
   '--use-mock-keychain',
 ]
 
-/** How long a page may take to appear after the browser was told to show it. */
-const OPEN_LIMIT = 30_000
+/**
+ * How long a page may take to appear after the browser was told to show it. The first start takes long on a slow
+ * computer that has much else to do, and giving up would end the program.
+ */
+const OPEN_LIMIT = 120_000
 
 /** A browser that ends before it shows a page is started again: the last one may still have been closing. */
 const TRIES = 5
