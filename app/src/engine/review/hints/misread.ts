@@ -56,6 +56,7 @@ export function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null
 
 /** Says how a number of a list was read that has the decimal comma of another country; null for all others. */
 export function commasRead(field: string, read: string): TypingHint | null {
-  if (field.trim() === read || numberOfText(read) === null) return null
+  // Apostrophes can only part thousands.
+  if (field.trim() === read || /['’]/.test(field) || numberOfText(read) === null) return null
   return { kind: 'commaList', text: `This list has decimal commas: "${field.trim()}" was read as ${read}.` }
 }
