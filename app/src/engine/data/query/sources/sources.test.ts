@@ -172,6 +172,9 @@ test('numbers that stand apart in a cell of a page are not joined', () => {
     ['<span style="color: red; display: block;">12</span><span style="display:block">34</span>', '12\n34'],
     ['<select><option>1</option><option>2</option></select>', '1 2'],
     ['12<img src="up.png">34', '12 34'],
+    ['<div style="display: flex; gap: 9px"><span>12</span><span>34</span></div>', '12 34'],
+    ['12<b style="display: inline-block">.50</b>', '12.50'],
+    ['<b>12</b><i>34</i>', '1234'],
     ['<span style="display: inline">1,234</span>,<wbr><b>567</b>', '1,234,567'],
     // Raised digits are those of footnotes and powers.
     ['15<sup>2</sup>', '15²'],

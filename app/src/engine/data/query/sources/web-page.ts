@@ -89,6 +89,9 @@ const LINES =
   /<(?:br|\/?(?:address|article|aside|blockquote|d[dlt]|div|fig(?:caption|ure)|footer|form|h[1-6r]|header|li|main|nav|[ou]l|p|pre|section|tr)|\w[^<>]*\bdisplay:\s*(?:block|flex|grid|list-item|table))\b[^<>]*>/gi
 /** Tags that keep what stands on both sides of them apart within a line. */
 const APART = /<(?:img|\/(?:button|option|t[dh]))\b[^<>]*>/gi
+/** Styles that lay parts out beside each other: the digits of two parts are two numbers. */
+const SIDE_BY_SIDE = /\bdisplay:\s*(?:flex|grid|inline-(?:flex|grid|block))\b/i
+const BETWEEN_DIGITS = /(?<=\d)(?:<[^<>]*>)+(?=\d)/g
 
 /**
  * The text that a piece of a page shows. Where its source goes on in another line, the text does not; soft hyphens only
@@ -99,6 +102,7 @@ function shownText(html: string): string {
     .replace(/[\r\n]+/g, ' ')
     .replace(LINES, '\n')
     .replace(APART, ' ')
+    .replace(BETWEEN_DIGITS, SIDE_BY_SIDE.test(html) ? ' ' : '')
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
     .replaceAll('\u00ad', '')
