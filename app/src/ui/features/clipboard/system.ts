@@ -234,9 +234,6 @@ async function writeForms(app: App, mark: string, departure: Departure): Promise
   await writeOrTell(app, { ...content, own, completes: mark }, AS_SHOWN)
 }
 
-/** Milliseconds that closing waits for the clipboard. */
-const PATIENCE = 5000
-
 /** Waits for something, but not for ever. */
 async function awaitFor(ms: number, something: Promise<unknown>): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -251,8 +248,8 @@ export function installSystemClipboard(app: typeof App): void {
   extend(app, operations)
   wrap(app, 'requestClose', 'clipboard', close => {
     return async function (atOnce) {
-      // What was copied stays on the clipboard when its window is gone.
-      if (!atOnce) await awaitFor(PATIENCE, this.clipComplete)
+      // What was copied stays on the clipboard when its window is gone: others wait as long for it.
+      if (!atOnce) await awaitFor(LONGEST, this.clipComplete)
       await close.call(this, atOnce)
     }
   })
