@@ -302,6 +302,19 @@ test('a running order goes by the new order when its scenes move', () => {
   }
 })
 
+test('a record that moves to the top of a cash book begins its balance', () => {
+  const { wb, sheet } = bookWith({
+    ...{ A1: 'In', B1: 'Balance', A2: '1', B2: '=A2', A3: '2', B3: '=B2+A3' },
+    ...{ A4: '4', B4: '=B3+A4', A5: '8', B5: '=B4+A5', A6: '16', B6: '=B5+A6' },
+  })
+  wb.insertRows(sheet, 1, 1)
+  move(sheet, 'A5:B5', sheet, 'A2')
+  assert.deepEqual(
+    ['B2', 'B3', 'B4', 'B6', 'B7'].map(address => inputAt(sheet, address)),
+    ['=A2', '=B2+A3', '=B3+A4', '=B4+A6', '=B6+A7'],
+  )
+})
+
 test('an entry that goes to another record of its list counts once, there', () => {
   const list = {
     ...{ A1: 'Item', B1: 'Net', C1: 'Gross', D1: 'Change', E1: 'Sum' },
