@@ -1,5 +1,6 @@
 // What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin
 // there.
+import { isWholeCol } from '../core/rects.ts'
 import { someNode } from '../parser/index.ts'
 import type { Rect, SheetRef } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -109,13 +110,13 @@ export function lastRead(sheet: Sheet, rows: Readonly<Rect>): number | null {
   return last < 0 ? null : last
 }
 
-/** Whether a formula reads a row in some columns together with others. */
+/** Whether a formula reads a row in some columns together with others. Whole columns say nothing about a list. */
 export function isReadAmongOthers(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   let isRead = false
   for (const index of [sheet.depCells, sheet.bigDeps]) {
     index.eachTouching({ r1: r, c1, r2: r, c2 }, read => {
       const { from, to } = read.readersOf(r, r)
-      isRead ||= !read.isOneRow && from <= to
+      isRead ||= !read.isOneRow && !isWholeCol(read) && from <= to
     })
   }
   return isRead

@@ -211,6 +211,20 @@ test('rows that come one after the other are taken in together', t => {
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
 })
 
+test('the first of several new records goes to PivotTables, too, where a total reads the whole column', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt|Twice||=SUM(B2:B3)|=SUM(B:B)', 'a|10|=B2*2', 'b|20|=B3*2')
+  const { sheet, wb } = app
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!, { sheet: wb.addSheet(), r: 0, c: 0 })!
+  app.activateSheet(sheet)
+  typeRows(app, 'A4', ['c|5', 'd|5'])
+  type(app, 'C4', '=B4*2')
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include row 4.")
+  act()
+  assert.deepEqual([inputsOf(app, 'E1:E1'), app.findPivot(pivot.id)?.pv.src.r2], [['=SUM(B2:B4)'], 3])
+})
+
 test('a record that is taken into a filtered list still shows', t => {
   const heard = listen(t)
   const app = appWithRows('Task|State||=COUNTA(A2:A3)', 'a|Open', 'b|Done')
