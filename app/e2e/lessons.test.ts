@@ -250,3 +250,19 @@ test('a lesson never takes the place of what the user made', async () => {
     assert.deepEqual(asked, { isHere, window: isHere ? null : `lesson:${lesson}` }, what)
   }
 })
+
+test('what opens of the ribbon lies over the lesson pane', async () => {
+  const page = await openPage({ width: 1100, height: 700 })
+  await page.evaluate(() => app.learn.start('macros'))
+  const more = page.getByRole('button', { name: 'More' }).first()
+  await more.click()
+  // Its lower edge, which the pane begins above.
+  const { x, y, width, height } = (await page.locator('.ribbonPopup').boundingBox())!
+  const isOver = (point: [x: number, y: number], part: string): Promise<boolean> =>
+    page.evaluate(([[x, y], part]) => document.elementFromPoint(x, y)?.closest(part) !== null, [point, part] as const)
+  assert.equal(await isOver([x + width - 20, y + height - 10], '.ribbonPopup'), true)
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+F1')
+  await page.getByRole('tab', { name: 'View', exact: true }).click()
+  assert.equal(await isOver([1000, 150], '#ribbon'), true)
+})

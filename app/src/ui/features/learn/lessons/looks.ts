@@ -296,7 +296,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Green arrows mark the highest third, red ones the lowest. **Manage Rules** in the same menu has other icons and limits.',
+        say: 'Green arrows mark the high amounts, red ones the low ones. **Manage Rules** in the same menu has other icons and limits.',
         show: async pointer => {
           await pointer.clickCell('C3')
           await pointer.type('2900', { enter: true })
