@@ -67,10 +67,13 @@ const MEANT: ReadonlyMap<string, string> = new Map([
   ['smaller letters', 'shrinkFont'],
   ['normal size', 'zoom100'],
   ['keep heading visible', 'freezeRow'],
+  ['add chart', 'recCharts'],
 ])
 
 /** Commands that take something away have one of these in their names, whichever of them is typed. */
 const TAKE_AWAY: readonly string[] = ['clear', 'delete', 'remove']
+/** The rest of what tells only that a thing shall come or go, not which one. */
+const VERBS: ReadonlySet<string> = new Set([...TAKE_AWAY, 'add', 'create', 'insert', 'new', 'put'])
 
 /** The words of a text that tell what is wanted, in lower case. */
 function tellingWords(text: string): readonly string[] {
@@ -100,7 +103,7 @@ function fitting(app: App, text: string): readonly RibbonCommand[] {
     .filter(hit => others.every(list => list.includes(hit)))
     .toSorted((a, b) => inName(b) - inName(a) || behind(a) - behind(b))
   // What put a thing there often takes it away as well: a split, borders, a password.
-  const things = words.filter(word => !TAKE_AWAY.includes(word))
+  const things = words.filter(word => !VERBS.has(word))
   return fit.length === 0 && things.length > 0 && things.length < words.length ? fitting(app, things.join(' ')) : fit
 }
 /**

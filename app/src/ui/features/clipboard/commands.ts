@@ -21,7 +21,13 @@ export const commands: readonly CommandRow[] = [
   },
   { id: 'pasteFormulas', label: 'Paste Formulas', icon: 'paste', does: call('paste', 'formulas') },
   { id: 'pasteFormatting', label: 'Paste Formatting', icon: 'painter', does: call('paste', 'formats') },
-  { id: 'pasteTranspose', label: 'Paste Transpose', icon: 'paste', does: call('paste', 'transpose') },
+  {
+    id: 'pasteTranspose',
+    label: 'Paste Transpose',
+    icon: 'paste',
+    does: call('paste', 'transpose'),
+    keywords: 'swap rows and columns turn rows into columns',
+  },
   { id: 'pasteNoBorders', label: 'Paste No Borders', icon: 'paste', does: call('paste', 'noBorders') },
   { id: 'pasteColWidths', label: 'Paste Column Widths', icon: 'colWidth', does: call('paste', 'colWidths') },
   {

@@ -36,14 +36,14 @@ export const commands: readonly CommandRow[] = [
     icon: 'link',
     kbd: 'Ctrl+K',
     does: dialog('hyperlink'),
-    keywords: 'hyperlink hyperlinks url web address email link to',
+    keywords: 'hyperlink hyperlinks url web address email link to link to website',
   },
   {
     id: 'symbol',
     label: 'Symbol',
     icon: 'symbol',
     does: dialog('symbol'),
-    keywords: 'special character emoji omega copyright checkmark check mark',
+    keywords: 'special character emoji omega copyright checkmark check mark degree sign degree symbol euro sign',
   },
 ]
 

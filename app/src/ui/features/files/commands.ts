@@ -18,7 +18,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'open',
     kbd: 'Ctrl+O',
     does: call('open'),
-    keywords: 'open file open workbook load recent',
+    keywords: 'open file open workbook load recent open csv',
   },
   {
     id: 'fileSave',
@@ -34,7 +34,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'saveAs',
     kbd: 'F12',
     does: call('saveAs'),
-    keywords: 'save a copy rename file export csv xlsx file format',
+    keywords: 'save a copy rename file export csv xlsx file format save as excel',
   },
   {
     id: 'filePrint',
@@ -58,7 +58,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'newDoc',
     does: fileView('new'),
     backstage: true,
-    keywords: 'template templates invoice budget calendar timesheet inventory example',
+    keywords: 'template templates invoice budget calendar timesheet inventory example loan to-do list',
   },
   {
     id: 'fileInfo',
@@ -106,7 +106,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'save',
     does: app => void switchAutoSave(app),
     on: ({ options }) => options.autoSave,
-    keywords: 'save by itself automatically save',
+    keywords: 'save by itself automatically save backup',
   },
   {
     id: 'undo',

@@ -33,7 +33,7 @@ export const commands: readonly CommandRow[] = [
     fullName: 'Fill Series...',
     icon: 'series',
     does: dialog('series'),
-    keywords: 'numbering count up sequence dates',
+    keywords: 'numbering count up sequence dates number rows autofill',
   },
   { id: 'fillJustify', label: 'Justify', fullName: 'Fill Justify', icon: 'justify', does: call('justifyFill') },
   {

@@ -11,7 +11,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'find',
     kbd: 'Ctrl+F',
     does: dialog('findReplace', 'find'),
-    keywords: 'search look for',
+    keywords: 'search look for find a word find text',
   },
   {
     id: 'replace',
@@ -19,7 +19,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'replace',
     kbd: 'Ctrl+H',
     does: dialog('findReplace', 'replace'),
-    keywords: 'substitute change text find and replace',
+    keywords: 'substitute change text find and replace search and replace',
   },
   { id: 'goto', label: 'Go To...', icon: 'goto', kbd: 'Ctrl+G', does: dialog('goTo'), keywords: 'jump to cell' },
   {

@@ -81,7 +81,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Fill Color',
     icon: 'fill',
     does: applyFillColor,
-    keywords: 'background color cell color highlight shade shading fill cell',
+    keywords: 'background color cell color highlight shade shading fill cell color cells',
   },
   {
     id: 'fontColor',
@@ -195,7 +195,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Accounting Number Format',
     icon: 'currency',
     does: call('applyNumFmt', CURRENCY),
-    keywords: 'money currency dollar euro pound',
+    keywords: 'money currency dollar euro pound dollar sign currency symbol',
   },
   {
     id: 'percent',
@@ -224,14 +224,14 @@ export const commands: readonly CommandRow[] = [
     label: 'Decrease Decimal',
     icon: 'decDec',
     does: call('stepDecimals', -1),
-    keywords: 'fewer decimals decimal places round rounding digits',
+    keywords: 'fewer decimals decimal places round rounding digits round numbers',
   },
   {
     id: 'formatNumber',
     label: 'Format Cells: Number',
     icon: 'formatCells',
     does: dialog('formatCells', 'number'),
-    keywords: 'date format custom format currency number format leading zeros',
+    keywords: 'date format custom format currency number format leading zeros negative numbers red phone number',
   },
   {
     id: 'cfMenu',

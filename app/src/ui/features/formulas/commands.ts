@@ -16,6 +16,15 @@ const CATEGORY_ICONS = new Map([
   ['Math & Trig', 'mathF'],
 ])
 
+/** What people look for whose answer is one of these functions. */
+const JOBS = new Map([
+  [
+    'Text',
+    'change case uppercase lowercase capital letters join text concatenate trim spaces count words text to number',
+  ],
+  ['Date & Time', "insert date today's date current time"],
+])
+
 const functionEntry = (name: string): Offer => ({ label: name, does: call('insertFunctionByName', name) })
 const functionsOf = (category: string): Offer[] => fnsIn(category).toSorted().map(functionEntry)
 
@@ -89,7 +98,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Error Checking',
     icon: 'errorCheck',
     does: call('errorCheck'),
-    keywords: 'find errors #value #ref #div',
+    keywords: 'find errors #value #ref #div formula errors',
   },
   {
     id: 'evaluateFormula',
@@ -97,7 +106,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'evaluate',
     does: call('evaluateFormulaDialog'),
     tip: 'Watch a formula work out one step at a time.',
-    keywords: 'evaluate formula step debug audit',
+    keywords: 'evaluate formula step debug audit explain how a formula works',
   },
   {
     id: 'watchWindow',
@@ -112,7 +121,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Calculation Options',
     icon: 'calcOptions',
     does: menu('calcOptions'),
-    keywords: 'manual calculation automatic calculation',
+    keywords: 'manual calculation automatic calculation stop calculating',
   },
   {
     id: 'calcAuto',
@@ -152,6 +161,7 @@ export const commands: readonly CommandRow[] = [
     fullName: `${category} Functions`,
     icon: CATEGORY_ICONS.get(category) ?? 'moreF',
     does: menu(`fncat:${category}`),
+    keywords: JOBS.get(category) ?? '',
   })),
 ]
 

@@ -68,7 +68,8 @@ export const commands: readonly CommandRow[] = [
     label: 'Text to Columns',
     icon: 'textToCols',
     does: dialog('textToColumns'),
-    keywords: 'split text split column split cells separate csv delimiter',
+    keywords:
+      'split text split column split cells separate csv delimiter split names first name last name convert text to number numbers stored as text',
   },
   {
     id: 'removeDup',

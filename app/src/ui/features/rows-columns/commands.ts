@@ -65,7 +65,7 @@ export const commands: readonly CommandRow[] = [
     label: 'AutoFit Column Width',
     icon: 'colWidth',
     does: call('autofitCols'),
-    keywords: 'fit column width to text wider ####',
+    keywords: "fit column width to text wider #### text doesn't fit too long cut off",
   },
   { id: 'defaultWidth', label: 'Default Width...', icon: 'colWidth', does: dialog('defaultWidth') },
   { id: 'hideRows', label: 'Hide Rows', icon: 'hideRows', kbd: 'Ctrl+9', does: call('hideRows'), keywords: 'hide row' },

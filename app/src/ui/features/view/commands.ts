@@ -146,7 +146,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Freeze Top Row',
     icon: 'freeze',
     does: call('freeze', 'row'),
-    keywords: 'lock header keep header visible first row fixed',
+    keywords: 'lock header keep header visible first row fixed keep headings visible',
   },
   {
     id: 'freezeCol',
@@ -162,7 +162,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'split',
     does: call('toggleSplit'),
     on: app => app.sheet.split !== undefined,
-    keywords: 'two panes',
+    keywords: 'two panes split window',
   },
   {
     id: 'ribbonToggle',

@@ -19,6 +19,7 @@ export const commands: readonly CommandRow[] = [
     label: 'View Side by Side',
     icon: 'sideBySide',
     does: call('toggleSideBySide'),
+    keywords: 'compare two sheets',
     on: app => app.winPair !== null,
   },
   {
