@@ -1167,6 +1167,14 @@ test('a pasted list is read with the signs of its numbers', async () => {
       ],
     ],
     [
+      'Loyer\t1\u202f250,00 €\nGaz\t1 089,50 €\nEau\t12\u00a0000,00 €',
+      [
+        ['Loyer', 1250],
+        ['Gaz', 1089.5],
+        ['Eau', 12_000],
+      ],
+    ],
+    [
       '850\t2.5\n1.250\t3.25\n1.100\t4',
       [
         [850, 2.5],
