@@ -6,8 +6,8 @@ import { el } from './index.ts'
 /** Boxes of more texts than these are not drawn; searching finds the others. */
 const MOST_BOXES = 2000
 
-/** A text, or null for blank cells, which no search finds. */
-type Item = string | null
+/** A text; null for blank cells, or undefined for all values that have no box. No search finds the last two. */
+export type Item = string | null | undefined
 
 export interface TickList {
   search: HTMLInputElement
@@ -20,19 +20,20 @@ export interface TickList {
 }
 
 /**
- * A list over some items, of which it ticks more or fewer. `look` is its class, and `nameOf` tells what a text is
- * called.
+ * A list over some items, of which it ticks more or fewer. `look` is its class, `nameOf` tells what a text is called,
+ * and `blanks` what blank cells are.
  */
 export function tickList(
   items: readonly Item[],
   ticked: Set<Item>,
   look: string,
   nameOf = (text: string): string => text,
+  blanks = '(Blanks)',
 ): TickList {
   /** What a search looks at, once there is one. */
   let folded: readonly string[] | null = null
   const find = (sought: string): readonly Item[] => {
-    folded ??= items.map(item => (item === null ? '' : foldCase(nameOf(item))))
+    folded ??= items.map(item => (item == null ? '' : foldCase(nameOf(item))))
     const texts = folded
     return items.filter((_, i) => texts[i]!.includes(sought))
   }
@@ -45,8 +46,8 @@ export function tickList(
   /** Ticked from the beginning, not by the person who searches now. */
   const unasked = new Set(ticked)
   const isOn = (item: Item): boolean => ticked.has(item)
-  /** Blank cells may be ticked where there are none yet: what is ticked holds for those to come. */
-  const everything = ticked.has(null) && !items.includes(null) ? [...items, null] : items
+  /** What has no box may be ticked, too: blank cells where there are none yet, for those to come. */
+  const everything = [...items, ...[null, undefined].filter(item => ticked.has(item) && !items.includes(item))]
   const tick = (item: Item, on: boolean): void => {
     // What is ticked beside a filter's values joins them.
     if (on && !atFirst.has(item)) unasked.clear()
@@ -65,7 +66,7 @@ export function tickList(
     })
     boxes.clear()
     const rowOf = (item: Item): HTMLElement => {
-      const [row, box] = chk(item === null ? '(Blanks)' : nameOf(item), isOn(item))
+      const [row, box] = chk(item == null ? blanks : nameOf(item), isOn(item))
       boxes.set(item, box)
       box.addEventListener('change', () => {
         tick(item, box.checked)

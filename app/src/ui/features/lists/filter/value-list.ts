@@ -22,7 +22,7 @@ export function valueList(
     const shown = chosen()
     const blanks = shown.has(null)
     const isAll = texts.every(text => shown.has(text)) && (!hasBlanks || blanks)
-    done(isAll ? null : { values: [...shown].filter(text => text !== null), blanks })
+    done(isAll ? null : { values: [...shown].filter(text => typeof text === 'string'), blanks })
   }
   const buttons = el(
     'div',

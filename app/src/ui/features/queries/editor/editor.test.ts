@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { passesFilter, type Query, type QueryEnv, rowsTable } from '../../../../engine/data/query/index.ts'
 import { Workbook } from '../../../../engine/index.ts'
+import type { Item } from '../../../widgets/tick-list.ts'
 import { movedColumns } from './columns.ts'
 import { Draft } from './draft.ts'
 import { filterOf, textsOf } from './filter-menu.ts'
@@ -69,14 +70,14 @@ test('columns move together and stop at the edge', () => {
 test('unticked values go, and values that are new or have no room in the list stay', () => {
   const shown = textsOf(rowsTable([['b'], ['a'], [null], ['c'], ['d']]), 0, 2)
   assert.deepEqual(shown, { texts: ['a', 'b'], hasBlanks: true, isCut: true })
-  const kept = (texts: string[], rest: boolean, blanks = true) => {
-    const filter = filterOf(shown, { texts: new Set(texts), blanks, rest })
+  const kept = (...ticked: Item[]) => {
+    const filter = filterOf(shown, new Set(ticked))
     return filter && ['a', 'b', 'new', null].filter(passesFilter('text', { col: 'A', ...filter }))
   }
-  assert.equal(kept(['a', 'b'], true), null)
-  assert.deepEqual(kept(['b'], true), ['b', 'new', null])
-  assert.deepEqual(kept(['a', 'b'], true, false), ['a', 'b', 'new'])
-  assert.deepEqual(kept(['b'], false), ['b', null])
+  assert.equal(kept('a', 'b', null, undefined), null)
+  assert.deepEqual(kept('b', null, undefined), ['b', 'new', null])
+  assert.deepEqual(kept('a', 'b', undefined), ['a', 'b', 'new'])
+  assert.deepEqual(kept('b', null), ['b', null])
 })
 
 test('a source is read once for all steps, and one that was slow never shows in place of another', async () => {

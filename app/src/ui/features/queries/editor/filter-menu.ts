@@ -7,8 +7,9 @@ import {
   shower,
 } from '../../../../engine/data/query/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
-import { chk, inp, remark } from '../../../widgets/dialogs.ts'
+import { remark } from '../../../widgets/dialogs.ts'
 import { closeMenus, el, type MenuItems, showMenu } from '../../../widgets/index.ts'
+import { type Item, tickList } from '../../../widgets/tick-list.ts'
 import { filterDialog } from './step-dialogs.ts'
 import type { QueryEditor } from './window.ts'
 
@@ -55,94 +56,42 @@ export function textsOf({ cols, rows }: QueryTable, c: number, most = MOST_VALUE
   return { texts, hasBlanks, isCut }
 }
 
-/** What is ticked in a list of values; `rest` stands for all texts that the list doesn't show. */
-export interface Ticks {
-  texts: Set<string>
-  blanks: boolean
-  rest: boolean
-}
-
 /**
- * The filter that keeps what is ticked, or null when that is all. While the rest is ticked, the texts that go are
- * listed, not those that stay: a town that first appears next month must not be missing without a word.
+ * The filter that keeps what is ticked, or null when that is all. While the values without a box are ticked, the texts
+ * that go are listed, not those that stay: a town that first appears next month must not be missing without a word.
  */
-export function filterOf(shown: ColumnTexts, ticks: Ticks): Omit<FilterParameters, 'col'> | null {
-  const { texts, hasBlanks, isCut } = shown
-  const { blanks, rest } = ticks
-  const except = texts.filter(text => !ticks.texts.has(text))
+export function filterOf(
+  { texts, hasBlanks, isCut }: ColumnTexts,
+  ticked: ReadonlySet<Item>,
+): Omit<FilterParameters, 'col'> | null {
+  const except = texts.filter(text => !ticked.has(text))
+  const blanks = ticked.has(null)
+  const rest = ticked.has(undefined)
   if (except.length === 0 && blanks && (rest || !isCut)) return null
-  return rest
-    ? { except, blanks }
-    : { values: texts.filter(text => ticks.texts.has(text)), blanks: blanks && hasBlanks }
+  return rest ? { except, blanks } : { values: texts.filter(text => ticked.has(text)), blanks: blanks && hasBlanks }
 }
 
 function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParameters, 'col'>) => void) {
   const shown = textsOf(table, c)
   const { texts, hasBlanks, isCut } = shown
-  const ticks: Ticks = { texts: new Set(texts), blanks: true, rest: true }
-  /** Boxes that somebody clicked. */
-  const clicked = new Set<HTMLInputElement>()
-  const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
-  const [allLabel, all] = chk('(Select All)', true)
-  const entry = (label: string, tick: (on: boolean) => void) => {
-    const [element, box] = chk(label, true)
-    const set = (on: boolean): void => {
-      box.checked = on
-      tick(on)
-    }
-    box.addEventListener('change', () => {
-      clicked.add(box)
-      tick(box.checked)
-      follow()
-    })
-    return { element, box, set, sought: label.toLowerCase() }
-  }
-  const entries = [
-    ...(hasBlanks ? [entry('(null)', on => void (ticks.blanks = on))] : []),
-    ...texts.map(text => entry(text, on => void (on ? ticks.texts.add(text) : ticks.texts.delete(text)))),
-  ]
-  const visible = () => entries.filter(({ element }) => !element.hidden)
-  const follow = (): void => {
-    all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || !isCut || search.value !== '')
-  }
-  all.addEventListener('change', () => {
-    for (const { box, set } of visible()) {
-      clicked.add(box)
-      set(all.checked)
-    }
-    if (search.value === '') ticks.rest = all.checked
-  })
-  search.addEventListener('input', () => {
-    const sought = search.value.toLowerCase()
-    for (const { element, sought: label } of entries) element.hidden = !label.includes(sought)
-    follow()
-  })
+  const ticked = new Set<Item>([...texts, null, undefined])
+  const items = hasBlanks ? [null, ...texts] : texts
+  const { search, list, chosen } = tickList(items, ticked, 'filterValues', undefined, '(null)')
   const onSubmit = (event: Event): void => {
     event.preventDefault()
     closeMenus()
+    const wanted = chosen()
     // Who only types what to look for and presses Enter wants to see that, as in the filters of sheets.
-    const sought = search.value.toLowerCase()
-    if (sought !== '' && clicked.size === 0 && texts.some(text => text.toLowerCase().includes(sought))) {
-      done({ op: 'contains', value: search.value })
-      return
-    }
-    if (sought !== '' && visible().some(({ box }) => box.checked)) {
-      for (const { element, box, set } of entries) if (element.hidden && !clicked.has(box)) set(false)
-      ticks.rest = false
-    }
-    const filter = filterOf(shown, ticks)
+    const isAllTicked = ticked.size === texts.length + 2
+    const isOnlySought = isAllTicked && search.value !== '' && (isCut || wanted.size < ticked.size)
+    const filter = isOnlySought ? ({ op: 'contains', value: search.value } as const) : filterOf(shown, wanted)
     if (filter) done(filter)
   }
   const form = el(
     'form',
     { class: 'filterForm', onSubmit },
     search,
-    el(
-      'div',
-      { class: 'filterValues' },
-      allLabel,
-      entries.map(({ element }) => element),
-    ),
+    list,
     isCut && remark(`The list may be incomplete: it shows the first ${MOST_VALUES.toLocaleString()} values.`),
     el(
       'div',
