@@ -15,6 +15,7 @@ test('who searches a list to tick gets what is ticked there, with what was picke
     ['two searches', 'Ann Lee,Ann Ray,Bob,Cy', ['(Select All)', '?ray', 'Ann Ray', '?bob', 'Bob'], 'Ann Ray,Bob'],
     ['a filter loses one', 'Ann Lee,Ann Ray,Bob', ['?ann', 'Ann Ray'], 'Ann Lee'],
     ['a filter showed none of it', 'Ann Lee,Bob', ['?cy'], 'Cy'],
+    ['a filter is given up', 'Ann Lee,Bob', ['(Select All)', '?cy'], 'Cy'],
     ['a filter gets one more', 'Ann Lee,Bob', ['?cy', 'Cy'], 'Ann Lee,Bob,Cy'],
   ]
   for (const [name, ticked, clicks, chosen] of cases) {

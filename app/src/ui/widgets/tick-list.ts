@@ -42,9 +42,9 @@ export function tickList(
   const list = el('div', { class: look })
   /** What the search finds; every item without one. */
   let found = items
-  const atFirst: ReadonlySet<Item> = new Set(ticked)
+  let atFirst: ReadonlySet<Item> = new Set(ticked)
   /** Ticked from the beginning, not by the person who searches now. */
-  const unasked = new Set(ticked)
+  let unasked = new Set(ticked)
   const isOn = (item: Item): boolean => ticked.has(item)
   /** What has no box may be ticked, too: blank cells where there are none yet, for those to come. */
   const everything = [...items, ...[null, undefined].filter(item => ticked.has(item) && !items.includes(item))]
@@ -62,6 +62,11 @@ export function tickList(
     const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
     all.addEventListener('change', () => {
       for (const item of sought === '' ? everything : found) tick(item, all.checked)
+      // Who ticks everything gives up what a filter showed, and looks for something else next.
+      if (sought === '' && all.checked) {
+        atFirst = new Set(ticked)
+        unasked = new Set(ticked)
+      }
       for (const box of boxes.values()) box.checked = all.checked
     })
     boxes.clear()
