@@ -1,6 +1,7 @@
 // What the object model asks of the window. The window builds one such record for its whole life; tests build a small
 // one (see `testing.ts`). Nothing here takes a moment: what does returns a promise, and the macro waits for it.
 
+import type { TableHabits } from '../../edit/written-records.ts'
 import type { Rect } from '../../types.ts'
 import type { CellPos, Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -93,8 +94,8 @@ export interface Env {
   /** Gives a control the focus; with `marks`, it marks the text that its state says. */
   focusControl?(form: XUserForm, name: string, marks?: boolean): void
 
-  /** Whether tables take in what is written right below or beside them. */
-  growsTables(): boolean
+  /** What tables do by themselves with what is written into them, or right below or beside them. */
+  tableHabits(): TableHabits
 
   showFormulas(): boolean
   setShowFormulas(show: boolean): void

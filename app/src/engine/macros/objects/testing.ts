@@ -71,7 +71,7 @@ export function envOf(wb: Workbook, printed: string[], told: string[], changes: 
     scrollTo: () => {},
     onTime: () => {},
     calcModeChanged: () => {},
-    growsTables: () => true,
+    tableHabits: () => ({ grow: true, fill: true }),
     showFormulas: () => false,
     setShowFormulas: () => {},
     ...changes,

@@ -6,8 +6,6 @@ import {
   closeUp,
   isTransposed,
   keepsEntries,
-  moveBlock,
-  movePicked,
   type PasteMode,
   type PasteOptions,
   pasteInto,
@@ -18,10 +16,9 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
-import { readPastMoved } from '../../../engine/edit/gone-records.ts'
-import { calculateAmongOthers, goOnAmongOthers } from '../../../engine/edit/strayed.ts'
-import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
+import { calculateAmongOthers } from '../../../engine/edit/strayed.ts'
 import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { moveRecords } from '../../../engine/edit/written-records.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
@@ -91,16 +88,9 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const move: WriteRecords<Rect> = (place, now) => {
     const from = source === sheet ? now(range) : range
     if (!from) throw new Error(TORN)
-    const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
-    const going = moving.map(row => from.r1 + row)
-    const settle = source !== sheet && !clip.areCols ? readPastMoved(source, from, going, sheet, place) : undefined
-    if (isSpread) {
-      const shown = new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1)
-      if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
-    } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
-    settle?.()
-    settleRecords(sheet, place)
-    if (source !== sheet && !clip.areCols) goOnAmongOthers(sheet, place)
+    const shown = isSpread ? new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1) : undefined
+    const moving = { sheet: source, rect: from, rows: clip.picked?.rows ?? null }
+    if (!moveRecords(moving, sheet, place, shown)) throw new Error(HIDDEN_OVERLAP)
     widenForNumbers(app, sheet, place)
     return place
   }

@@ -4,6 +4,7 @@ import { MAX_ROWS } from '../../../engine/core/index.ts'
 import { readBlock } from '../../../engine/edit/blocks/index.ts'
 import { type FileReply, VbaError } from '../../../engine/macros/language/index.ts'
 import { type Env, ExcelOM } from '../../../engine/macros/objects/index.ts'
+import { tableHabits } from '../../../engine/review/autocorrect.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { firstSelection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -215,7 +216,7 @@ function envOf(app: App): Env {
     closeForm: form => app.closeForm(form),
     formChanged: form => app.formChanged(form),
     focusControl: (form, name, marks) => app.focusControl(form, name, marks),
-    growsTables: () => app.autoCorrectOptions().tableGrow !== false,
+    tableHabits: () => tableHabits(app.autoCorrectOptions()),
     showFormulas: () => app.showFormulas,
     setShowFormulas(show) {
       app.showFormulas = show

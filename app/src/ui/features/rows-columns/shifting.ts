@@ -3,8 +3,6 @@ import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { contains, movedBy, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
   closeUp,
-  moveBlock,
-  movePicked,
   pasteInto,
   putLines,
   readBlock,
@@ -17,9 +15,9 @@ import {
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
-import { settleRecords } from '../../../engine/edit/tables/calculated.ts'
 import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { shiftRows } from '../../../engine/edit/tables/records.ts'
+import { moveRecords } from '../../../engine/edit/written-records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
@@ -114,12 +112,11 @@ const operations = {
         const size = sizeOf(block.rect, false)
         const area = areaPassing(unseen, { r: place.r1, c: place.c1 }, size.rows, size.cols)
         pasteInto(block, sheet, area, 'all', { passed: unseen })
-      } else if (isSpread) {
-        const moving = picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
-        const shown = new ShownRows(unseenRows(sheet), place.r1)
-        if (!movePicked(sheet, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
-      } else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
-      if (!copy) settleRecords(sheet, place)
+      } else {
+        const shown = isSpread ? new ShownRows(unseenRows(sheet), place.r1) : undefined
+        const moving = { sheet, rect: from, rows: picked?.rows ?? null }
+        if (!moveRecords(moving, sheet, place, shown)) throw new Error(HIDDEN_OVERLAP)
+      }
       widenForNumbers(this, sheet, place)
       return place
     }

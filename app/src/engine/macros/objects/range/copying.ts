@@ -1,11 +1,9 @@
 // Copying, cutting and pasting cells, and filling others from them.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { areaAt, areaOf, contains } from '../../../core/rects.ts'
+import { areaAt, areaOf, contains, rectAround, sameRect } from '../../../core/rects.ts'
 import {
   type Block,
   keepsEntries,
-  moveBlock,
-  movePicked,
   type PasteMode,
   type PasteOptions,
   pasteInto,
@@ -20,7 +18,9 @@ import {
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
 import { writeBetween } from '../../../edit/passed-over.ts'
-import { endsInTotals, tableTaking, takeIn } from '../../../edit/tables/growing.ts'
+import type { WriteRecords } from '../../../edit/tables/growing.ts'
+import { moveRecords, planRecords, type Writing } from '../../../edit/written-records.ts'
+import { tableAt } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
@@ -114,12 +114,24 @@ function pasteAreas(
     }
     return place
   }
-  const isTable = blocks.some(({ tables }) => tables.length > 0)
-  const bringsRecords = !isTable && !options.op && !keepsEntries(mode) && om.env.growsTables()
-  const totals = areas.length === 1 && endsInTotals(from, areas[0]!)
-  const taking = bringsRecords ? tableTaking(sheet, { ...target }, { withTotals: totals }) : null
-  if (taking) return refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write)))
-  return bringsRecords ? writeBetween(sheet, target, () => write({ ...target })) : write({ ...target })
+  const isTable = blocks.some(({ tables }) => tables.length > 0) && !tableAt(sheet, target.r1, target.c1)
+  const rect = rectAround(areas)
+  const isInPlace = from === sheet && sameRect(rect, target)
+  if (isTable || isInPlace || options.op || keepsEntries(mode)) return write({ ...target })
+  const writing = { from: { sheet: from, rect, isCopied: true }, areCols: isWholeCol(target) }
+  return writeRecords(om, sheet, target, writing, write)
+}
+
+/** Writes records as a person's commands do: tables take them in, and the records around them go on from them. */
+function writeRecords(
+  { env }: ExcelOM,
+  sheet: Sheet,
+  area: Readonly<Rect>,
+  writing: Writing,
+  write: WriteRecords<Rect>,
+): Rect {
+  const { run } = planRecords(sheet, { ...area }, writing, env.tableHabits())
+  return refusing(() => sheet.wb.later(() => run(write)))
 }
 
 /**
@@ -144,36 +156,43 @@ const fitsWhole = (area: Readonly<Rect>, { r, c }: CellPos): boolean =>
   (isWholeRow(area) && c === 0) || (isWholeCol(area) && r === 0)
 
 /** Makes a change as on sheets without protection, where that is only against people. */
-function freely(sheets: readonly Sheet[], change: () => void): void {
+function freely<T>(sheets: readonly Sheet[], change: () => T): T {
   const lifted = sheets.filter(({ protection }) => protection?.userInterfaceOnly === true)
   const before = lifted.map(({ protection }) => protection)
   for (const sheet of lifted) sheet.protection = null
   try {
-    change()
+    return change()
   } finally {
     for (const [i, sheet] of lifted.entries()) sheet.protection = before[i]!
   }
 }
 
 const OVERLAPS = 'The cells would come to lie on each other, because some rows are hidden.'
+const TORN = 'The cells would be torn apart by what moves down for them.'
 
 /** Moves cells, except for rows that a filter hides. */
-function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, target: XRange): Rect {
-  const { om, sheet, first } = target
+function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, range: XRange): Rect {
+  const { om, sheet, first } = range
   const at = { r: first.r1, c: first.c1 }
   const area = whole && fitsWhole(whole, at) ? whole : used
   if (tableInWay(from, area, sheet, at))
     throw err1004("Cells can't be moved where their table would lie on another one.")
-  const picked = isWholeCol(area) ? null : shownIn(from, used, from.filteredRows)
-  const move = (): void => {
-    if (!picked) moveBlock(from, area, sheet, at)
-    else if (!movePicked(from, area, picked.rows, sheet, new ShownRows(new RowSet(), at.r), at.c))
-      throw err1004(OVERLAPS)
+  const areCols = isWholeCol(area)
+  const picked = areCols ? null : shownIn(from, used, from.filteredRows)
+  const { rows, cols } = sizeOf(area, false)
+  const move: WriteRecords<Rect> = (place, now) => {
+    const rect = from === sheet ? now(area) : area
+    if (!rect) throw err1004(TORN)
+    const shown = picked ? new ShownRows(NOTHING, place.r1) : undefined
+    if (!moveRecords({ sheet: from, rect, rows: picked?.rows ?? null }, sheet, place, shown)) throw err1004(OVERLAPS)
+    return place
   }
-  freely([from, sheet], move)
+  const target = areaAt(at, picked?.rows.length ?? rows, cols)
+  const writing = { from: { sheet: from, rect: area }, areCols }
+  const { r1: r, c1: c } = freely([from, sheet], () => writeRecords(om, sheet, target, writing, move))
   if (from !== sheet) om.env.changed(from, used)
-  const { rows, cols } = sizeOf(used, false)
-  return areaAt(at, picked?.rows.length ?? rows, cols)
+  const size = sizeOf(used, false)
+  return areaAt({ r, c }, picked?.rows.length ?? size.rows, size.cols)
 }
 
 /** What copied last from each workbook. */
@@ -208,11 +227,11 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     om.fresh()
     const areas = cut ? [clipToUsed(sheet, range.first)] : copiedAreas(range)
     if (destination instanceof XRange) {
-      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).entered()
+      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).wrote()
       const { rows, cols } = sizeTogether(areas, false)
       const place = pasteAreas(sheet, areas, destination, targetOf(destination, rows, cols), 'all', {})
       if (areas.length === 1) copyLines(range, destination)
-      return pastedRange(destination, place).entered()
+      return pastedRange(destination, place).wrote()
     }
     om.clip = { sheet, areas, whole: areas.length === 1 ? range.first : null, cut }
     copiers.set(sheet.wb, om)
@@ -263,8 +282,7 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
-  const pasted = pastedRange(range, area)
-  const events = keepsEntries(mode) ? pasted.wrote() : pasted.entered()
+  const events = pastedRange(range, area).wrote()
   om.insertsCopy = om.clip !== null
   return events
 }

@@ -183,7 +183,7 @@ export class XRange extends ModelObject {
   /** The same as `wrote` after values or formulas came: tables take in what belongs to them. */
   entered(): Deferred | undefined {
     const { sheet, om } = this
-    if (sheet.tables.length > 0 && om.env.growsTables()) {
+    if (sheet.tables.length > 0 && om.env.tableHabits().grow) {
       sheet.wb.later(() => {
         for (const area of this.areas) takeWritten(sheet, { ...area })
       })

@@ -96,6 +96,22 @@ test('a record that was copied is pasted, wherever it is by then', () => {
   ])
 })
 
+test('cut records go on from those around them, as those that a person cuts do', () => {
+  const book = { A1: 'Amount', B1: 'Balance', A2: 1, B2: '=A2', A3: 2, B3: '=B2+A3', A4: 4, B4: '=B3+A4', D1: '=A3' }
+  const balances = '? [B2] & " " & [B3] & " " & [B4] & " " & [B5]'
+  check(
+    [
+      [`Range("A3:B3").Cut Range("A5"): ${balances}, t.Range.Address, Range("D1").Formula`, '1 1 5 7 $A$1:$B$5 =A5'],
+      [
+        `Range("A3:B3").Cut: Range("A5").Select: ActiveSheet.Paste: ${balances}, Selection.Address`,
+        '1 1 5 7 $A$5:$B$5',
+      ],
+      [`t.Unlist: Range("A3:B3").Cut Sheets.Add.Range("A1"): Sheets("Sheet1").Select: ${balances}`, '1 5'],
+    ],
+    book,
+  )
+})
+
 test('a table below moves whole, or keeps the one above from growing', () => {
   const cells = { ...LIST, A7: 'Other', A8: 1, B8: 2 }
   check(
