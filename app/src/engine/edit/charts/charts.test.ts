@@ -96,6 +96,10 @@ test('a chart asked for in one cell shows the list around it without its totals'
     [['Region|Q1|Q2|Sum', 'North|1|2|=SUM(B2:C2)', 'South|4|5|=SUM(B3:C3)', '|=SUM(B2:B3)|=SUM(C2:C3)|'], 'A1:C3'],
     [['Region|All|Men|Women|Others', 'North|7|1|2|4', 'South|12|4|5|3'], 'A1:A3 C1:E3'],
     [['Sales in May', 'Item|Sold', 'Pen|2', 'Ink|3'], 'A2:B4'],
+    // The time beside a day belongs to it; hours beside a name are amounts.
+    [['Day|Time|Temp', '1/2/2026|8:00|5', '1/3/2026|9:30|7'], 'A1:A3 C1:C3'],
+    [['Day|From|To', '1/2/2026|8:00|9:00', '1/3/2026|9:30|11:00'], 'A1:C3'],
+    [['Name|Hours|Pay', 'Ann|7:30|112.5', 'Ben|8:15|120'], 'A1:C3'],
     // A balance is no total, and something must be left to show.
     [['Month|Before|Added|After', 'Jan|1|2|3', 'Feb|3|4|7'], 'A1:D3'],
     [['Region|Total', 'North|3', 'South|9'], 'A1:B3'],

@@ -1,7 +1,7 @@
 // Which cells a new chart shows when only one cell was selected: the table or list around it,
-// without what sums up the rest.
+// without what sums up the rest or says when it was.
 import type { ChartType } from '../../drawing/records.ts'
-import { isDateFormat } from '../../format/index.ts'
+import { isDateFormat, showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -64,6 +64,16 @@ function totalColumns(sheet: Sheet, list: Rect): number[] {
   })
 }
 
+/** The columns of times right beside a day: they say when a record was made. */
+function timesOfDays(sheet: Sheet, { c1, r2, c2 }: Rect): number[] {
+  const times: number[] = []
+  const formatIn = (c: number): string | undefined => sheet.getStyle(r2, c).numFmt
+  for (let c = c1 + 1; c <= c2; c++) {
+    if (showsTimes(formatIn(c)) && (showsDays(formatIn(c - 1)) || times.at(-1) === c - 1)) times.push(c)
+  }
+  return times
+}
+
 /** The parts of a list between some columns. */
 function without(list: Rect, left: readonly number[]): Rect[] {
   const parts: Rect[] = []
@@ -103,8 +113,7 @@ export function cellsAround(sheet: Sheet, r: number, c: number, type?: ChartType
   const { r1, r2 } = list
   if (type === 'waterfall')
     return [{ ...list, r2: table?.totals ? table.r2 : Math.min(r2 + 1, lastTotal(sheet, list)) }]
-  const totals = totalColumns(sheet, list)
-  const parts = without(list, totals)
+  const parts = without(list, [...totalColumns(sheet, list), ...timesOfDays(sheet, list)])
   const hasAmounts = parts.some(part => {
     let has = false
     sheet.eachValue({ ...part, r1: Math.min(r2, r1 + 1) }, (value, row, column) => {
