@@ -143,7 +143,15 @@ export class Draft {
     messages?: Pick<Validation, 'inputMessage' | 'errorMessage'>,
   ): this {
     const source = choices.join(',')
-    this.sheet.validations.push({ range: area(address), type: 'list', source, inCellDropdown: true, ...messages })
+    const errorMessage = `Choose one of these: ${choices.join(', ')}.`
+    this.sheet.validations.push({
+      range: area(address),
+      type: 'list',
+      source,
+      inCellDropdown: true,
+      errorMessage,
+      ...messages,
+    })
     return this
   }
   chart(

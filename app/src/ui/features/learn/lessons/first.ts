@@ -24,8 +24,12 @@ const nextInFilter: Target = () => {
   return boxOf(isTicked('Ilion') ? buttonIn(menu, 'OK') : fieldIn(menu, 'Ilion'))
 }
 
-/** The list, which begins in A1, once it is a table; one that was made beside it by mistake doesn't count. */
-const listAsTable = ({ sheet }: App) => sheet.tables.find(({ r1, c1 }) => r1 === 0 && c1 === 0)
+/**
+ * The list, which begins in A1, once it is a table. One that was made beside it by mistake doesn't count, nor one whose
+ * headings became a record: a later step names its columns.
+ */
+const listAsTable = ({ sheet }: App) =>
+  sheet.tables.find(({ r1, c1, columns }) => r1 === 0 && c1 === 0 && columns[0]?.name === 'Job')
 
 const isFilled = (value: unknown): boolean => Boolean(value)
 
