@@ -207,6 +207,15 @@ function writing(
   const bytesOf = ({ bytes, base64 }: FileToWrite): Uint8Array | undefined =>
     bytes ?? (base64 === undefined ? undefined : Uint8Array.fromBase64(base64))
 
+  /** Bytes as a stream without a copy of them: photos make hundreds of megabytes. */
+  const asStream = (bytes: Uint8Array): ReadableStream<Uint8Array> =>
+    new ReadableStream({
+      start(stream) {
+        stream.enqueue(bytes)
+        stream.close()
+      },
+    })
+
   return {
     async writeFile(file) {
       const write = async (content: ReadableStream<Uint8Array>) =>
@@ -214,7 +223,7 @@ function writing(
           ReturnType<HostBridge['writeFile']>
         >
       const bytes = bytesOf(file)
-      if (bytes) return write(new Blob([new Uint8Array(bytes)]).stream())
+      if (bytes) return write(asStream(bytes))
       const texts = file.pieces ?? cut(file.text ?? '')
       return noting(texts, noted => {
         const stream = streamOf(before(file.bom ? '\uFEFF' : '', noted))

@@ -97,3 +97,13 @@ test('results that circles go on from are those of the beginning', () => {
   ])
   assert.equal(again!.getValue(2997, 0), 3004)
 })
+
+test('the photos of a sheet are never one text together', () => {
+  const wb = new Workbook()
+  const src = `data:image/jpeg;base64,${'A'.repeat(2 ** 21)}`
+  const photo = { kind: 'pic', src, w: 9, h: 9, anchor: { r: 0, c: 0, dx: 0, dy: 0 } } as const
+  wb.sheets[0]!.objects = ['a', 'b', 'c'].map(id => ({ ...photo, id }))
+  const pieces = [...new RecordText(wb).pieces()]
+  assert.ok(pieces.every(({ length }) => length < 1.5 * src.length))
+  assert.deepEqual(JSON.parse(pieces.join('')), JSON.parse(JSON.stringify(wb.serialize())))
+})

@@ -5,6 +5,7 @@ import { areaOf } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { StyleTable } from './field.ts'
+import { isRecord } from './plain-data.ts'
 import {
   type CellEntry,
   cellEntry,
@@ -40,6 +41,35 @@ interface Saved {
 const open = (record: object): string => {
   const text = JSON.stringify(record).slice(0, -1)
   return text === '{' ? text : `${text},`
+}
+
+/** Characters after which a piece ends that holds objects. */
+const LONG = 2 ** 20
+
+/**
+ * The same in pieces that end between objects: the photos of a sheet make hundreds of megabytes. The last piece is the
+ * result.
+ */
+function* opened(record: object): Generator<string, string> {
+  let text = '{'
+  for (const [field, value] of Object.entries(record)) {
+    if (value === undefined) continue
+    text += `${JSON.stringify(field)}:`
+    if (!Array.isArray(value) || !isRecord(value[0])) {
+      text += `${JSON.stringify(value)},`
+      continue
+    }
+    let before = '['
+    for (const entry of value) {
+      text += before + JSON.stringify(entry)
+      before = ','
+      if (text.length < LONG) continue
+      yield text
+      text = ''
+    }
+    text += '],'
+  }
+  return text
 }
 
 class SheetText {
@@ -101,7 +131,7 @@ class SheetText {
 
   *pieces(): Generator<string> {
     const { cells: _, styles, ...fields } = this.data
-    yield `${open(fields)}"cells":[`
+    yield `${yield* opened(fields)}"cells":[`
     const asTyped: number[] = []
     let entries: CellEntry[] = []
     let before = ''

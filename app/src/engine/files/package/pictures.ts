@@ -42,9 +42,12 @@ function percentDecoded(text: string): Uint8Array {
 
 /** The bytes and extension of a data address; null when it can't be decoded. */
 export function mediaOf(url: string): Media | null {
-  const found = /^data:([^;,]*)[^,]*?(;base64)?,(.*)$/s.exec(url)
+  // Only the head is searched: photos are long.
+  const start = url.indexOf(',') + 1
+  const found = /^data:([^;,]*)[^,]*?(;base64)?,$/.exec(url.slice(0, start))
   if (!found) return null
-  const [, type = '', base64, data = ''] = found
+  const [, type = '', base64] = found
+  const data = url.slice(start)
   try {
     const bytes = base64 ? Uint8Array.fromBase64(data) : percentDecoded(data)
     return { ext: TYPES.find(([, known]) => known === type.toLowerCase())?.[0] ?? 'png', bytes }

@@ -41,6 +41,16 @@ test('entries come back as they were, whatever their length and name', async () 
   }
 })
 
+test('photos are stored as they are: they are packed in themselves', async () => {
+  const photo = new Uint8Array(2 ** 21).fill(7)
+  const bytes = await writeZip([
+    { name: 'xl/media/image1.jpeg', data: photo },
+    { name: 'xl/media/image2.bmp', data: photo },
+  ])
+  assert.ok(bytes.length > photo.length && bytes.length < photo.length * 1.1)
+  for (const read of (await readZip(bytes)).values()) assert.deepEqual(read, photo)
+})
+
 test('archives of other programs open: comments, folders, large numbers, names twice', async () => {
   const data = utf8Bytes('<a/>'.repeat(50))
   const packed = [...deflateRawSync(data)]

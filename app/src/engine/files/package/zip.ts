@@ -335,6 +335,8 @@ export async function readZip(archive: Uint8Array | ArrayBuffer): Promise<Map<st
 
 /** Shorter entries are stored as they are. */
 const WORTH_PACKING = 65
+/** Pictures that are packed in themselves: photos would take long, and get no smaller. */
+const IS_PACKED = /\.(?:jpe?g|png|gif|webp)$/i
 const MOST_ENTRIES = 65_535
 const MOST_BYTES = 2 ** 32 - 1
 /** Characters of a long text that are turned into bytes at a time. */
@@ -364,6 +366,10 @@ interface Packed {
 
 async function pack({ name, data }: ZipEntry): Promise<Packed> {
   if (typeof data === 'object' && 'crc' in data) return { ...data, name: utf8Bytes(name) }
+  if (data instanceof Uint8Array && IS_PACKED.test(name)) {
+    if (data.length > BYTES_A_STEP) await pause()
+    return { name: utf8Bytes(name), method: 0, crc: crc32(data), size: data.length, data }
+  }
   const chunks = data instanceof Uint8Array ? [data] : bytesOf(typeof data === 'string' ? [data] : data)
   const measured = { name: utf8Bytes(name), crc: 0, size: 0 }
   const first: Uint8Array[] = []
