@@ -82,7 +82,8 @@ const MOST_EARLIER = 50
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null
   const region = currentRegion(sheet, cells.r1, cells.c1)
-  if (region?.r2 !== cells.r2 || isReadAmongOthers(sheet, cells.r1, region)) return null
+  const isLast = region?.r2 === cells.r2 || (region && isTotalRow(sheet, cells.r2 + 1, region))
+  if (!isLast || isReadAmongOthers(sheet, cells.r1, region)) return null
   for (let r1 = cells.r1 - 1; r1 > region.r1 && r1 >= cells.r1 - MOST_EARLIER; r1--) {
     // Below its totals nothing belongs to the list.
     if (isReadAmongOthers(sheet, r1, region) || isTotalRow(sheet, r1, region)) return null
@@ -92,7 +93,7 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
     const isList = growth !== null && growth.before.r1 < growth.before.r2
     // What was written may as well be a formula or a remark below the list.
     const isCountedNow = end !== null && end >= cells.r1
-    return isList && isCountedNow && (by === 'totals' || by === 'lookups') ? found : null
+    return isList && isCountedNow && by !== 'others' ? found : null
   }
   return null
 }

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { addr, MAX_COLS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
@@ -209,6 +210,26 @@ test('rows that come one after the other are taken in together', t => {
   }
   heard().act()
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
+})
+
+test('a record that was let pass above the totals is told again with the next one, days later', async t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt|Twice', 'a|1|=B2*2', 'b|2|=B3*2', 'Total|=SUM(B2:B3)|=SUM(C2:C3)')
+  const add = (row: number): void => {
+    app.selectRows(row - 1)
+    app.insertRows()
+    type(app, `A${row}`, 'new')
+    type(app, `B${row}`, '5')
+    app.selectCell(0, 0)
+  }
+  add(4)
+  assert.equal(heard().said, "The totals in row 5 don't include row 4.")
+  await app.loadWorkbook(Workbook.deserialize(app.wb.serialize()))
+  add(5)
+  const { said, act } = heard()
+  assert.equal(said, "The totals in row 6 don't include rows 4 to 5.")
+  act()
+  assert.deepEqual(inputsOf(app, 'B4:C6'), ['5|=B4*2', '5|=B5*2', '=SUM(B2:B5)|=SUM(C2:C5)'])
 })
 
 test('the first of several new records goes to PivotTables, too, where a total reads the whole column', t => {

@@ -113,17 +113,23 @@ function takeBack(app: App): void {
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
+/** Records that a list leaves out among some cells. Who takes them in gets what they lack of its formulas, too. */
+function leftOutNow(sheet: Sheet, cells: Rect): LeftOut | null {
+  const found = leftOut(sheet, cells)
+  return found && found.by !== 'formulas' ? found : (leftOutSince(sheet, cells) ?? found)
+}
+
 /** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
 function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
-  if (!last) return leftOut(sheet, cells) ?? leftOutSince(sheet, cells)
+  if (!last) return leftOutNow(sheet, cells)
   const { r1, r2 } = last.rows
   const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
   const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
-  const found = below ?? leftOut(sheet, cells)
+  const found = below ?? leftOutNow(sheet, cells)
   if (found) return found
   // A row that was inserted above them has moved them down.
   const moved = last.places.find(place => place.r1 === cells.r2 + 1)
-  return (moved && leftOut(sheet, { ...cells, r2: moved.r2 })) ?? leftOutSince(sheet, cells)
+  return moved ? leftOut(sheet, { ...cells, r2: moved.r2 }) : null
 }
 
 /** Whether the cursor is on a blank cell of some rows: what is missing there may be typed next. */
