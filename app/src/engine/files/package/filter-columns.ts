@@ -258,13 +258,14 @@ function isInGroup(dates: readonly DateGroup[], serial: number): boolean {
 function valuesFrom(
   { values, dates, blank }: Extract<FilterColumnSpec, { kind: 'values' }>,
   cells: Iterable<FilteredCell>,
+  fold: (text: string) => string,
 ): FilterCriterion {
-  const wanted = new Set(values.map(text => text.toLowerCase()))
+  const wanted = new Set(values.map(fold))
   const shown = new Set(values)
   for (const { v, fmt, text } of cells) {
     if (text === '' || shown.has(text)) continue
     const isWanted =
-      wanted.has(text.toLowerCase()) ||
+      wanted.has(fold(text)) ||
       (dates.length > 0 && typeof v === 'number' && isDateFormat(fmt ?? '') && isInGroup(dates, v))
     if (isWanted) shown.add(text)
   }
@@ -278,15 +279,19 @@ function comparisonsFrom({ and, list }: Extract<FilterColumnSpec, { kind: 'custo
   return { custom: second ? { ...custom, op2: second.op, v2: second.v, join: and ? 'and' : 'or' } : custom }
 }
 
-/** What a column of a file's filter means; null when the program has no such filter. */
+/**
+ * What a column of a file's filter means; null when the program has no such filter. Texts that `fold` makes the same
+ * are shown together.
+ */
 export function criteriaFrom(
   spec: FilterColumnSpec,
   cells: () => Iterable<FilteredCell>,
+  fold: (text: string) => string,
   dxfFill: (id: number) => string | null,
 ): FilterCriterion | null {
   switch (spec.kind) {
     case 'values':
-      return valuesFrom(spec, cells())
+      return valuesFrom(spec, cells(), fold)
     case 'custom':
       return comparisonsFrom(spec)
     case 'top':

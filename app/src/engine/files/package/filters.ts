@@ -1,6 +1,7 @@
 // The filters of sheets and tables. Their ranges are read with the sheet, their criteria once the cells can say
 // what they show.
 
+import { foldCase } from '../../core/index.ts'
 import { escText, kid, tag, type XmlNode } from '../../core/xml.ts'
 import { filteredBy } from '../../edit/filter/advanced.ts'
 import { addHidden } from '../../edit/filter/rows.ts'
@@ -23,6 +24,7 @@ import {
   sortStateXml,
   withoutButton,
 } from './filter-columns.ts'
+import { isOwnPackage } from './properties.ts'
 import { absoluteArea, decodeRange, encodeRange } from './references.ts'
 
 const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hide were kept hidden."
@@ -67,6 +69,8 @@ export function readCriteria(
   { r1, c1, r2 }: Pick<AutoFilter, 'r1' | 'c1' | 'r2'>,
 ): { criteria: Criteria; complete: boolean } {
   const { dxfs, dxfFronts } = book.st
+  // Other programs mean a text in any letter case; this one names each that it shows.
+  const fold = isOwnPackage(book) ? (text: string) => text : foldCase
   const criteria: Criteria = {}
   let complete = true
   for (const spec of readFilterColumns(element)) {
@@ -76,7 +80,7 @@ export function readCriteria(
       const [own, ...others] = [dxfs[id]?.fill, dxfFronts[id]].filter(color => typeof color === 'string')
       return (others.some(color => color !== own) && fillAmong(sheet, c, r1 + 1, r2, [own!, ...others])) || own || null
     }
-    const criterion = criteriaFrom(spec, () => cellsOf(sheet, c, r1 + 1, r2), dxfFill)
+    const criterion = criteriaFrom(spec, () => cellsOf(sheet, c, r1 + 1, r2), fold, dxfFill)
     if (criterion) criteria[c] = criterion
     else complete = false
   }

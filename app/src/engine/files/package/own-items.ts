@@ -19,7 +19,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { xmlMapRecord } from '../../workbook/xml-map-records.ts'
 import { controlsVml, readVmlControls } from './drawing/control-shapes.ts'
 import type { BookFeature, BookReading, PackageWriting } from './features.ts'
-import { applicationOf, PROPERTY_PARTS } from './properties.ts'
+import { isOwnPackage } from './properties.ts'
 import { RelationshipList } from './relationships.ts'
 
 /** Text as base64 of its UTF-8 bytes, and back. */
@@ -301,7 +301,7 @@ export const ownItems: BookFeature = {
   read({ wb, rels, get, warnings }) {
     const items = [...rels.values()].filter(({ type }) => type.endsWith('/customXml'))
     const texts = [...new Set(items.map(({ target }) => target))].map(get).filter(text => text !== null)
-    const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
+    const isOwn = isOwnPackage({ get })
     for (const { namespace, restore, warning, n } of ITEMS) {
       if (n === 3 && !wb.vba) continue
       for (const text of texts.filter(text => text.includes(namespace))) {

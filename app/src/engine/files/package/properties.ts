@@ -35,9 +35,9 @@ export function readCoreProperties(xml: string | null): WorkbookProps {
   return props
 }
 
-/** Name of the program that saved the package. */
-export const applicationOf = (xml: string | null): string =>
-  /<(?:[\w.-]+:)?Application>([^<]*)/.exec(xml ?? '')?.[1] ?? ''
+/** Whether this program was the last one that saved a package. */
+export const isOwnPackage = ({ get }: { get(path: string): string | null }): boolean =>
+  /<(?:[\w.-]+:)?Application>([^<]*)/.exec(get(APP) ?? '')?.[1] === 'Quintabel'
 
 /** Dates, and times with their zone, as files have them. */
 const TIME = /^\d{4}-\d\d-\d\d(?:T\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d))?$/

@@ -28,7 +28,7 @@ import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
 import { type PackageParts, partsOf } from './opened-parts.ts'
-import { applicationOf, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
+import { isOwnPackage, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
 import {
   type BookReading,
   isOn,
@@ -202,7 +202,7 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets, book)
-  if (isOwn(book)) {
+  if (isOwnPackage(book)) {
     wb.sheets.forEach(inheritFormats)
     const size = book.st.xfs[0]?.size
     const font = commonFont(wb)
@@ -248,9 +248,6 @@ function commonFont({ sheets }: Workbook): string | undefined {
   return others.length === 0 ? font : undefined
 }
 
-/** Whether this program was the last one that saved the file. */
-const isOwn = ({ get }: PackageReading): boolean => applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
-
 /** The saved record of the workbook, as far as the workbook part tells it. */
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
@@ -272,7 +269,7 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
     props,
     active: activeSheet(part, read),
     // Results that are dates count from 1904 in some files: those are computed.
-    useCached: !book.date1904 && (isOwn(book) || !fullCalcOnLoad),
+    useCached: !book.date1904 && (isOwnPackage(book) || !fullCalcOnLoad),
   }
   const protection = workbookProtection(part)
   const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')

@@ -33,7 +33,7 @@ import {
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { A, A14, C, CX, MC, R, XDR } from '../namespaces.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
-import { applicationOf } from '../properties.ts'
+import { isOwnPackage } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'
 import { cellPictures, olderShapes, shapeNumbers } from '../sheet/embedded.ts'
@@ -671,7 +671,7 @@ function read(sheet: SheetReading): void {
   const extra: SheetExtras = sheet.extra
   try {
     const prefix = `${Date.now().toString(36)}${(sheets++).toString(36)}`
-    const own = applicationOf(sheet.get('docProps/app.xml')) === 'Quintabel'
+    const own = isOwnPackage(sheet)
     const found = readDrawing(
       xml,
       { ...sheet, rels: sheet.relsOf(path), own, shapeOf: olderShapes(sheet) },

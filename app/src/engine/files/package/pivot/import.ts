@@ -14,7 +14,7 @@ import type { CacheReader, KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SlicerAnchor } from '../drawing/index.ts'
-import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
+import { isOwnPackage } from '../properties.ts'
 import { type BookReading, isOn, relationshipOf, type SheetExtras } from '../reading.ts'
 import { savedLabels } from './cache-fields.ts'
 import { EXT, NO_SHEET } from './control-xml.ts'
@@ -111,7 +111,7 @@ class Importer {
 
   private pivotTable(sheet: Sheet, sheetId: string, path: string): void {
     const { get, relsOf, warnings, st } = this.book
-    const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
+    const isOwn = isOwnPackage(this.book)
     const text = get(path)
     if (text === null) return
     let name = 'PivotTable'

@@ -212,6 +212,10 @@ test('filters show again what they showed, and rows that they hide come back wit
   const sheet = await read(filter('<filters><filter val="north"/></filters>'))
   assert.deepEqual(sheet.filter?.criteria, { 0: { values: ['north', 'North', 'NORTH'], blanks: false } })
   assert.deepEqual([...sheet.hiddenRows], [])
+  const own = await read(filter('<filters><filter val="North"/></filters>'), {
+    'docProps/app.xml': '<Properties><Application>Quintabel</Application></Properties>',
+  })
+  assert.deepEqual(own.filter?.criteria, { 0: { values: ['North'], blanks: false } }, 'the only one that was ticked')
 
   const custom = await read(filter('<customFilters><customFilter val="ab~*c*"/></customFilters>'))
   assert.deepEqual(custom.filter?.criteria, { 0: { custom: { op1: 'begins', v1: 'ab*c' } } })

@@ -9,7 +9,7 @@ import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { MAIN } from '../namespaces.ts'
-import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
+import { isOwnPackage } from '../properties.ts'
 import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 import { RelationshipList } from '../relationships.ts'
@@ -76,7 +76,7 @@ function read(sheet: SheetReading): void {
   const root = parse(xml)
   const authors = kids(kid(root, 'authors'), 'author').map(author => unx(textOf(author)))
   const drawn = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
-  const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
+  const isOwn = isOwnPackage({ get })
   const boxes = boxesIn(drawn === undefined ? null : get(drawn))
   const threads = conversations(sheet)
   const notes: [number, CellNote][] = []
