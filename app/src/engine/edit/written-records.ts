@@ -9,7 +9,7 @@ import { formulasReading } from '../workbook/indexing.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { type ShownRows, unseenRows } from '../workbook/shown.ts'
 import { recordsOf } from '../workbook/table-size.ts'
-import { moveBlock, movePicked } from './blocks/index.ts'
+import { type Block, closeUp, moveBlock, movePicked, type Picked } from './blocks/index.ts'
 import { areTyped } from './blocks/own-entries.ts'
 import { tableOfColumns, tablesIn } from './blocks/tables.ts'
 import { refilter } from './filter/refilter.ts'
@@ -23,6 +23,7 @@ import {
   followingOthers,
   isEmptied,
   mayHave,
+  staysInTable,
   type Taking,
   tableTaking,
   takeIn,
@@ -165,6 +166,13 @@ export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, 
   }
   return { taking, widened, others: [...(emptied ? [emptied] : []), ...areasOfPassing(below)], run }
 }
+
+/**
+ * Copied cells as they go into an area: without the rows that weren't picked, if only some were. Formulas that read other
+ * rows than their own become values then, unless they stay in their table.
+ */
+export const copiedInto = (block: Block, picked: Picked | null, sheet: Sheet, area: Rect): Block =>
+  picked ? closeUp(block, picked, block.sheet === sheet && staysInTable(sheet, block.rect, area)) : block
 
 /** Cells that are moved: whole, or only some rows of them, counted from the first. */
 export interface Moving {

@@ -2,7 +2,6 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { contains, movedBy, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
-  closeUp,
   pasteInto,
   putLines,
   readBlock,
@@ -15,9 +14,9 @@ import {
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
-import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { shiftRows } from '../../../engine/edit/tables/records.ts'
-import { moveRecords } from '../../../engine/edit/written-records.ts'
+import { copiedInto, moveRecords } from '../../../engine/edit/written-records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
@@ -108,7 +107,7 @@ const operations = {
         // Protection keeps sizes as they are.
         if (!sheet.protection && !picked) putLines(readLines(sheet, from), sheet, place, unseen)
         const read = readBlock(sheet, this.clipRange(from))
-        const block = picked ? closeUp(read, picked, staysInTable(sheet, from, place)) : read
+        const block = copiedInto(read, picked, sheet, place)
         const size = sizeOf(block.rect, false)
         const area = areaPassing(unseen, { r: place.r1, c: place.c1 }, size.rows, size.cols)
         pasteInto(block, sheet, area, 'all', { passed: unseen })

@@ -6,6 +6,7 @@ import {
   keepsEntries,
   type PasteMode,
   type PasteOptions,
+  type Picked,
   pasteInto,
   putLines,
   readBlock,
@@ -18,8 +19,9 @@ import {
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
 import { writeBetween } from '../../../edit/passed-over.ts'
+import { calculateAmongOthers } from '../../../edit/strayed.ts'
 import type { WriteRecords } from '../../../edit/tables/growing.ts'
-import { moveRecords, planRecords, type Writing } from '../../../edit/written-records.ts'
+import { copiedInto, moveRecords, planRecords, type Writing } from '../../../edit/written-records.ts'
 import { tableAt } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
@@ -89,23 +91,35 @@ export function pasteJoined(
   }
 }
 
+/** The rows that show, where areas are what a filter leaves of a rectangle; null for others. */
+function pickedAmong(sheet: Sheet, rect: Rect, areas: readonly Readonly<Rect>[]): Picked | null {
+  const isFiltered = areas.every(({ c1, c2 }) => c1 === rect.c1 && c2 === rect.c2)
+  const picked = isFiltered ? shownIn(sheet, rect, sheet.filteredRows) : null
+  return picked?.rows.length === sizeTogether(areas, false).rows ? picked : null
+}
+
 /**
  * Pastes areas into a rectangle, as often as they fit there together, and gives the cells that they took. A table takes
  * in records as it does when a person pastes them.
  */
 function pasteAreas(
-  from: Sheet,
-  areas: readonly Readonly<Rect>[],
+  { sheet: from, areas, whole }: Omit<MacroClip, 'cut'>,
   { om, sheet }: XRange,
   target: Readonly<Rect>,
   mode: PasteMode,
   options: PasteOptions,
 ): Rect {
-  const blocks = areas.map(area => readBlock(from, area))
+  const rect = whole ? clipToUsed(from, whole) : rectAround(areas)
+  const picked = pickedAmong(from, rect, areas)
+  const blocks = picked
+    ? [copiedInto(readBlock(from, rect), picked, sheet, target)]
+    : areas.map(area => readBlock(from, area))
   const { rows, cols } = sizeTogether(areas, options.transpose === true)
   const write = (place: Rect): Rect => {
-    if (blocks.length === 1) pasteInto(blocks[0]!, sheet, place, mode, options)
-    else {
+    if (blocks.length === 1) {
+      pasteInto(blocks[0]!, sheet, place, mode, options)
+      if (picked && mode === 'all' && areaOf(place) === rows * cols) calculateAmongOthers(sheet, place, blocks[0]!)
+    } else {
       const shown = new ShownRows(options.passed ?? NOTHING, place.r1)
       for (let i = 0; shown.at(i) <= place.r2; i += rows) {
         for (let c = place.c1; c <= place.c2; c += cols)
@@ -115,7 +129,6 @@ function pasteAreas(
     return place
   }
   const isTable = blocks.some(({ tables }) => tables.length > 0) && !tableAt(sheet, target.r1, target.c1)
-  const rect = rectAround(areas)
   const isInPlace = from === sheet && sameRect(rect, target)
   if (isTable || isInPlace || options.op || keepsEntries(mode)) return write({ ...target })
   const writing = { from: { sheet: from, rect, isCopied: true }, areCols: isWholeCol(target) }
@@ -229,8 +242,9 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     if (destination instanceof XRange) {
       if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).wrote()
       const { rows, cols } = sizeTogether(areas, false)
-      const place = pasteAreas(sheet, areas, destination, targetOf(destination, rows, cols), 'all', {})
-      if (areas.length === 1) copyLines(range, destination)
+      const whole = areas.length === 1 ? range.first : null
+      const place = pasteAreas({ sheet, areas, whole }, destination, targetOf(destination, rows, cols), 'all', {})
+      if (whole) copyLines(range, destination)
       return pastedRange(destination, place).wrote()
     }
     om.clip = { sheet, areas, whole: areas.length === 1 ? range.first : null, cut }
@@ -278,7 +292,10 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     const shown = new ShownRows(unseen, r1).count(r1, r2)
     const passed = isWholeCol(range.first) || (shown > 0 && shown % rows === 0) ? unseen : undefined
     const place = targetOf(range, rows, cols, passed)
-    area = pasteAreas(from, areas, range, place, mode, { ...options, ...(passed ? { passed } : { unseen }) })
+    area = pasteAreas({ sheet: from, areas, whole }, range, place, mode, {
+      ...options,
+      ...(passed ? { passed } : { unseen }),
+    })
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })

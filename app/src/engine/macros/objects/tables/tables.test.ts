@@ -112,6 +112,18 @@ test('cut records go on from those around them, as those that a person cuts do',
   )
 })
 
+test('records that a filter leaves of a list are copied with the balances that they show', () => {
+  const book = { A1: 'Amount', B1: 'Balance', A2: 1, B2: '=A2', A3: 2, B3: '=B2+A3', A4: 4, B4: '=B3+A4' }
+  const copied = '? Range("D2").Formula & " " & Range("D3").Formula'
+  check(
+    [
+      [`Range("A1").AutoFilter 1, "<>2": Range("A2:B4").Copy Range("C2"): ${copied}`, '=C2 7'],
+      [`Range("A1").AutoFilter 1, "4": Range("A2:B4").Copy: Range("C2").PasteSpecial xlPasteFormulas: ${copied}`, '7'],
+    ],
+    book,
+  )
+})
+
 test('a table below moves whole, or keeps the one above from growing', () => {
   const cells = { ...LIST, A7: 'Other', A8: 1, B8: 2 }
   check(
