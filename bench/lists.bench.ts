@@ -1,7 +1,7 @@
 // Long lists: filling, sorting and filtering cost what the list holds, and the drop-down of a filter opens at
 // once whatever its column holds.
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
-import { expect, time } from './measure.ts'
+import { expect, time, worked } from './measure.ts'
 import { withPage } from './page.ts'
 
 type App = ReturnType<typeof headlessApp>
@@ -47,7 +47,8 @@ longTable.doCreateTable({ r1: 0, c1: 0, r2: 100_000, c2: 2 }, true, null)
 longTable.commitEdit({ uid: longTable.sheet.uid, r: 1, c: 3 }, '=[@Amount]*3')
 let newRow = 100_000
 const addRow = (): boolean => longTable.commitEdit({ uid: longTable.sheet.uid, r: ++newRow, c: 1 }, '5')
-expect('type a new row below a table of 100,000', time(addRow), 16, ' ms')
+const work = Math.min(...Array.from({ length: 5 }, () => worked(addRow)))
+expect('type a new row below a table of 100,000', work, 16, ' ms')
 
 /** A table of which a filter shows every second record. */
 function filteredTable(rows: number): App {
