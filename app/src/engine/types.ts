@@ -326,8 +326,10 @@ export interface SheetRef extends Rect {
   cells?: [number, number][] | undefined
   /** It ends with the result of the array formula in which it begins, however many rows or columns that has. */
   follows?: 'rows' | 'columns'
-  /** How its file names the cells: what that stands for is looked up again after every calculation. */
+  /** The name of the cells: what that stands for is looked up again after every calculation. */
   name?: string
+  /** The number of the sheet from which the name is seen. */
+  namedOn?: number
 }
 
 /** Top-left cell of a chart or object, and the pixels from that cell's corner at 100% zoom. */

@@ -250,7 +250,10 @@ const most = (numbers: readonly number[]): number => numbers.reduce((a, b) => Ma
  */
 export function followReference(ref: unknown, movement: Movement, own: Sheet, isList = false): boolean {
   const { sheet, to } = movement
-  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid) return true
+  if (!isReference(ref)) return true
+  // A copy of a sheet has names of its own.
+  if (ref.namedOn === sheet.uid && movement instanceof SheetCopy) ref.namedOn = to.uid
+  if ((ref.s ?? own.uid) !== sheet.uid) return true
   const cells = ref.cells?.length ? ref.cells : undefined
   // The rectangle of single cells may be that of the first one alone.
   if (!movement.takes(cells ? around(cells) : ref)) return true

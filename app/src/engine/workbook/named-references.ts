@@ -28,23 +28,29 @@ export function areaNamed(home: Sheet, text: string, on?: Sheet): RangeRef | nul
   return null
 }
 
-const isNamed = (ref: unknown): ref is SheetRef & { name: string } => isRecord(ref) && typeof ref.name === 'string'
+/** The cells that the name of a reference stands for at the moment; null when it has none, or that stands for none. */
+export function cellsNamed(wb: Workbook, { name, namedOn }: SheetRef): RangeRef | null {
+  const from = name === undefined || namedOn === undefined ? null : wb.sheetByUid(namedOn)
+  return from && areaNamed(from, name!)
+}
 
-/** Has what names its cells show those that the name stands for now. A copy of a sheet goes on showing its own cells. */
-export function followNames({ sheets, left }: Workbook): void {
+const isNamed = (ref: unknown): ref is SheetRef => isRecord(ref) && ref.name !== undefined
+
+/** Has what names its cells show those that the name stands for now, on whichever sheet they are. */
+export function followNames(wb: Workbook): void {
   // What formulas have left for later is told when it is there.
-  if (left) return
-  for (const home of sheets) {
-    const drawn = [
-      ...home.charts.flatMap(chartReferences),
-      ...home.sparklines.flatMap(({ src, dates }) => [src, dates]),
-    ]
-    for (const ref of drawn.filter(isNamed)) {
-      const sheet = ref.s === null || ref.s === undefined ? home : home.wb.sheetByUid(ref.s)
-      const area = sheet && areaNamed(home, ref.name, sheet)
-      if (!area) continue
-      const { r1, c1, r2, c2 } = area
-      Object.assign(ref, { r1, c1, r2, c2 })
+  if (wb.left) return
+  const follow = (home: Sheet, ref: unknown): void => {
+    const area = isNamed(ref) && cellsNamed(wb, ref)
+    if (!area) return
+    const { r1, c1, r2, c2, sheet } = area
+    Object.assign(ref, { r1, c1, r2, c2, s: sheet === home ? null : sheet.uid })
+  }
+  for (const home of wb.sheets) {
+    for (const chart of home.charts) for (const ref of chartReferences(chart)) follow(home, ref)
+    for (const { src, dates } of home.sparklines) {
+      follow(home, src)
+      follow(home, dates)
     }
   }
 }

@@ -2,7 +2,7 @@
 // whenever its list or its conditions change.
 import type { SheetRef } from '../types.ts'
 import { pointReferences, shownReferences } from './chart-references.ts'
-import { isRect } from './plain-data.ts'
+import { isRecord, isRect } from './plain-data.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -49,7 +49,7 @@ function follow(home: Sheet, refs: readonly SheetRef[], around: unknown): void {
   }
 }
 
-const follows = (ref: unknown): ref is SheetRef => isRef(ref) && ref.follows !== undefined
+const follows = (ref: unknown): ref is SheetRef => isRecord(ref) && ref.follows !== undefined && isRef(ref)
 
 /** Has everything that shows the result of an array show all of it, after arrays have got other lengths. */
 export function followArrays({ sheets }: Workbook): void {
@@ -58,8 +58,11 @@ export function followArrays({ sheets }: Workbook): void {
       const refs = chart.series.flatMap(pointReferences).filter(follows)
       if (refs.length > 0) follow(home, refs, chart.range)
     }
-    const ofSparklines = shownReferences({ charts: [], sparklines: home.sparklines }).filter(follows)
-    follow(home, ofSparklines, null)
+    for (const { src, dates } of home.sparklines) {
+      // Thousands of sparklines are looked at after every calculation.
+      if (follows(src)) follow(home, [src], null)
+      if (follows(dates)) follow(home, [dates], null)
+    }
   }
 }
 

@@ -172,7 +172,8 @@ export class StandingAlone {
   private own(ref: SheetRef): SheetRef | null {
     const isHere = ref.s === undefined || ref.s === null || ref.s === this.sheet.uid
     if (!isHere || !this.takes(ref)) return null
-    const { s: _, ...here } = ref
+    // Names stay behind.
+    const { s: _, name: __, namedOn: ___, ...here } = ref
     return here
   }
   /** The target of a link; undefined for cells that stay behind. */

@@ -3,7 +3,7 @@ import { addr, colToName, isWholeCol, quoteSheet } from '../../../core/index.ts'
 import { sameRect } from '../../../core/rects.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
-import { areaNamed } from '../../../workbook/named-references.ts'
+import { areaNamed, cellsNamed } from '../../../workbook/named-references.ts'
 import { validName } from '../../../workbook/names.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { decodeRange, splitAreas, splitSheet } from '../references.ts'
@@ -50,12 +50,15 @@ export function refText(sheet: string, ref: SheetRef): string {
   return areas.length === 1 ? areas[0]! : `(${areas.join(',')})`
 }
 
+/** The sheet from which the name of a reference to cells of `sheet` is seen. */
+export const nameHome = (sheet: Sheet, { namedOn }: SheetRef): Sheet =>
+  (namedOn === undefined ? null : sheet.wb.sheetByUid(namedOn)) ?? sheet
+
 /** The same for the points of a chart: the name of their cells, as long as it stands for them. */
 export function pointsText(sheet: Sheet, ref: SheetRef): string {
-  const name = ref.name?.slice(ref.name.lastIndexOf('!') + 1)
-  const text = name ? `${quoteSheet(sheet.name)}!${name}` : ''
-  const area = name ? areaNamed(sheet, text, sheet) : null
-  return area && sameRect(area, ref) ? text : refText(sheet.name, ref)
+  const area = cellsNamed(sheet.wb, ref)
+  const isNamed = area?.sheet === sheet && sameRect(area, ref)
+  return isNamed ? `${quoteSheet(nameHome(sheet, ref).name)}!${ref.name}` : refText(sheet.name, ref)
 }
 
 /** The cells of a text: one rectangle, whole columns, or what can only be looked up in the finished workbook. */
@@ -102,7 +105,8 @@ export function keptRef<T extends object>(home: Sheet, ref: T): T | SheetRef | n
   const { sheetName, lookup, shown, saved, ...cells } = ref
   if (lookup !== undefined) {
     const found = cellsOfText(home, lookup)
-    return found && validName(splitSheet(lookup).range) ? { ...found, name: lookup } : found
+    const { sheet: from = '', range: name } = splitSheet(lookup)
+    return found && validName(name) ? { ...found, name, namedOn: (home.wb.getSheet(from) ?? home).uid } : found
   }
   const sheet = sheetName ? home.wb.getSheet(sheetName) : home
   return sheet && { ...cells, s: sheet === home ? null : sheet.uid }

@@ -16,7 +16,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts'
 import { savedPart } from '../drawing/chart-read.ts'
-import { cellsOfText, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { cellsOfText, nameHome, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
@@ -436,7 +436,7 @@ function asNow(
       edits.replace(inside.from, inside.to, sheet ? esc(pointsText(sheet, named)) : '#REF!')
     } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
       // A name stands behind that of any sheet; this one is called otherwise now.
-      edits.replace(inside.from, inside.to, esc(`${quoteSheet((sheet ?? home).name)}!${range}`))
+      edits.replace(inside.from, inside.to, esc(`${quoteSheet(nameHome(sheet ?? home, named).name)}!${range}`))
     }
     // What a pivot table showed first stands beside cells that may hold something else.
     if (!sheet || isOwn) continue
