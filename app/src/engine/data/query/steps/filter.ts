@@ -1,6 +1,6 @@
 // Which values pass a filter: those whose shown text is listed or isn't, or those that meet a condition.
 
-import { isErr, numToText } from '../../../core/index.ts'
+import { decimalNumber, isErr, numToText } from '../../../core/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { ColumnType, FilterOp, FilterParameters } from '../../../workbook/query-records.ts'
 import { convert, isBlank, shower, shown } from '../query-values.ts'
@@ -43,7 +43,6 @@ function filterTest(type: ColumnType, op: FilterOp, arg?: CellValue): Passes {
   if (op === 'null') return value => isBlank(value)
   if (op === 'notNull') return value => !isBlank(value)
   const number = numberOf(arg, type)
-  const textBesideNumbers = plainText(number ?? arg).toLowerCase()
   const wanted = plainText(arg).toLowerCase()
   const show = shower(type)
 
@@ -69,9 +68,13 @@ function filterTest(type: ColumnType, op: FilterOp, arg?: CellValue): Passes {
   }
   const test = TEXTS[op]
   if (!test) return value => !isErr(value)
+  /** A number may be written in another way than the column shows it: 1,250 or 2024-01-31. */
+  const asShown = number === null || decimalNumber(wanted) !== null ? wanted : show(number).toLowerCase()
   return value => {
     if (isErr(value)) return false
-    return test(show(value).toLowerCase(), typeof value === 'number' ? textBesideNumbers : wanted)
+    const text = show(value).toLowerCase()
+    if (typeof value !== 'number' || asShown === wanted) return test(text, wanted)
+    return op.startsWith('not') ? test(text, wanted) && test(text, asShown) : test(text, wanted) || test(text, asShown)
   }
 }
 
