@@ -228,9 +228,10 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     data: BOOKS.freeze,
     steps: [
       {
-        say: 'Click **Freeze Panes** on the **View** tab and pick **Freeze Top Row**.',
+        say: 'Make sure that you see the headings in row 1. Then click **Freeze Panes** on the **View** tab and pick **Freeze Top Row**.',
         target: lastOf(command('view', 'freezeMenu'), choice('Freeze Top Row')),
-        done: ({ sheet }) => (sheet.freeze?.rows ?? 0) > 0,
+        // In a sheet that was scrolled, it freezes all rows down to the first one shown.
+        done: ({ sheet }) => sheet.freeze.rows === 1,
         show: async pointer => {
           await pointer.command('view', 'freezeMenu')
           await pointer.pick('Freeze Top Row')
@@ -443,7 +444,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         show: pointer => pointer.clickOn(element('.fileButton')),
       },
       {
-        say: '**Open** opens an Excel workbook like any other file. To save one, click **Save As** and choose **Excel Workbook (.xlsx)**.',
+        say: '**Open** opens an Excel workbook like any other file. To save one, click **Save As**, then **Save as .xlsx** under Excel Workbook.',
         target: element('#backstage nav'),
       },
       {
