@@ -74,18 +74,21 @@ export function bringHome(sheet: Sheet, cells: Rect, from: Sheet): void {
 
 /**
  * Has moved records that began the list from which they came go on as the others do among which they are now, as long
- * as these begin their list in the same way: a balance would begin again in the middle.
+ * as these begin their list in the same way: a balance would begin again in the middle. In rows inserted on top of a
+ * list, they begin it now, and the record below them goes on.
  */
 export function goOnAmongOthers(sheet: Sheet, cells: Rect): void {
   const rows = rowsOf(sheet, cells)
-  const { first, isTable } = rows
-  if (isTable || first >= cells.r1) return
+  const { first, isTable, isInserted } = rows
+  const isOnTop = first === cells.r1 && isInserted
+  if (isTable || (first >= cells.r1 && !isOnTop)) return
+  const [r1, r2] = isOnTop ? [cells.r2 + 1, cells.r2 + 1] : [cells.r1, cells.r2]
   for (const c of sheet.filled().columnsIn(cells)) {
     const tree = formulaIn(sheet, first, c)
     const known = tree && sharedFormula(sheet, rows, c)
     if (!known || isAlike(known, { r: first, tree }) || !goesOnFrom(known.tree, known.r - 1)) continue
     // Totals of money in and out are their difference, too, and no record.
-    const begun = cellsIn(sheet, { ...cells, c1: c, c2: c }).filter(
+    const begun = cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(
       ({ r, f }) => f && isAlike({ r: first, tree }, { r, tree: f }) && !isTotalRow(sheet, r, cells),
     )
     for (const { r } of begun) writeFormula(sheet, r, c, asIn(known, r))

@@ -101,6 +101,29 @@ test('a record joins the balance of a table on another sheet as its first one, t
   }
 })
 
+test('a record in a row that was inserted on top of a list begins its balance', async t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  for (const row of ['A2:B2', 'A3:B3']) {
+    const app = appWithRows('Km|Balance', '1|=A2', '10|=B2+A3', '100|=B3+A4')
+    const first = app.sheet
+    app.insertSheet()
+    const second = app.sheet
+    typeRows(app, 'A1', ['Km|Balance', '2|=A2', '20|=B2+A3', '200|=B3+A4'])
+    app.selectCell(1, 0)
+    app.insertRows()
+    app.activateSheet(first)
+    app.setSelection(rect(row))
+    await app.cut()
+    app.activateSheet(second)
+    app.selectCell(1, 0)
+    const before = show.mock.callCount()
+    await app.paste()
+    const told = show.mock.calls.slice(before).map(call => call.arguments as unknown as [string, number, NoticeAction?])
+    told.find(([text]) => text.startsWith('Formulas in row 2 still read'))?.[2]?.run()
+    assert.deepEqual(inputsOf(app, 'B2:B4'), ['=A2', '=B2+A3', '=B3+A4'], row)
+  }
+})
+
 test('records that a filter shows leave the balance of their list, and the first one begins no other anew', async t => {
   const show = t.mock.method(notices, 'show', () => null)
   const app = appWithRows('Km|Who|Balance', '1|a|=A2', '10|b|=C2+A3', '100|a|=C3+A4', '1000|b|=C4+A5', '10000|b|=C5+A6')
