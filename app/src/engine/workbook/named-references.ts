@@ -40,8 +40,13 @@ const isNamed = (ref: unknown): ref is SheetRef => isRecord(ref) && ref.name !==
 export function followNames(wb: Workbook): void {
   // What formulas have left for later is told when it is there.
   if (wb.left) return
+  // This follows every entry, and many charts may share the name of their categories.
+  const known = new Map<string, RangeRef | null>()
   const follow = (home: Sheet, ref: unknown): void => {
-    const area = isNamed(ref) && cellsNamed(wb, ref)
+    if (!isNamed(ref)) return
+    const key = `${ref.namedOn} ${ref.name}`
+    if (!known.has(key)) known.set(key, cellsNamed(wb, ref))
+    const area = known.get(key)
     if (!area) return
     const { r1, c1, r2, c2, sheet } = area
     Object.assign(ref, { r1, c1, r2, c2, s: sheet === home ? null : sheet.uid })
