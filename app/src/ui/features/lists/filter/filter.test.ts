@@ -265,6 +265,24 @@ test('tables filter by themselves, without their total row', () => {
   assert.equal(app.filterAt(11, 0), null)
 })
 
+test('of several filters Clear ends that of the active cell first, and the others when it is used again', () => {
+  const app = filteredList()
+  const { wb, sheet } = app
+  typeRows(app, 'A11', ['Sum|x', 'a|1', 'b|2'])
+  const table = wb.addTable(sheet, rect('A11:B13'))
+  app.setFilterCriteria(1, { values: ['Red'] }, sheet.filter)
+  app.setFilterCriteria(0, { values: ['a'] }, table)
+  app.curFilter = { uid: sheet.uid, table: table.name }
+  app.setSelection(rect('A1'))
+  app.clearAllFilters()
+  assert.deepEqual([...sheet.filteredRows], [12])
+  app.clearAllFilters()
+  app.clearAllFilters()
+  assert.deepEqual([sheet.filteredRows.size, app.undo.undos.at(-1)?.label], [0, 'Clear Filter'])
+  app.doUndo()
+  assert.deepEqual([...sheet.filteredRows], [12])
+})
+
 test('an advanced filter hides rows too, until it is cleared', () => {
   const app = filteredList()
   typeRows(app, 'J1', ['name', 'Ann', 'Di'])

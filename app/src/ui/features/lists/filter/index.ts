@@ -161,10 +161,16 @@ const operations = {
     })
     const timer = setTimeout(end, FOUND_SHOWN)
   },
-  /** Shows every row again: ends the advanced filter, or else clears the criteria of the active one. */
+  /**
+   * Shows every row again: ends the advanced filter, or else clears the criteria of one that has some. That is the
+   * filter of the active cell before the one used last, and any other comes after these.
+   */
   clearAllFilters(this: App): void {
     const { sheet } = this
-    const filter = this.activeFilter()
+    const { r, c } = this.sel.active
+    const filter = [this.filterAt(r, c), this.activeFilter(), ...targetsOf(sheet)].find(
+      own => own && Object.keys(own.criteria).length > 0,
+    )
     if (!sheet.advFilter && !filter) return
     const change = (): void => {
       if (sheet.advFilter) sheet.advFilter = null
