@@ -232,6 +232,27 @@ test('a record that was let pass above the totals is told again with the next on
   assert.deepEqual(inputsOf(app, 'B4:C6'), ['5|=B4*2', '5|=B5*2', '=SUM(B2:B5)|=SUM(C2:C5)'])
 })
 
+test('who goes on to another list hears of missing formulas back at the first one', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|In|Balance', 'a|1|=B2', 'b|2|=C2+B3', 'c|3|=C3+B4', 'd|4|=C4+B5')
+  const { sheet, wb } = app
+  const other = wb.addSheet()
+  for (const [r, text] of ['1', '2', '=SUM(A1:A2)'].entries())
+    wb.setInput(other, r === 2 ? 0 : r, r === 2 ? 2 : 0, text)
+  app.selectRows(3)
+  app.insertRows()
+  type(app, 'B4', '100')
+  app.activateSheet(other)
+  type(app, 'A3', '3')
+  assert.equal(heard().said, "The totals of this list don't include row 3.")
+  app.activateSheet(sheet)
+  app.selectCell(0, 0)
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in row 4.')
+  act()
+  assert.equal(sheet.getValue(5, 2), 110)
+})
+
 test('the first of several new records goes to PivotTables, too, where a total reads the whole column', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice||=SUM(B2:B3)|=SUM(B:B)', 'a|10|=B2*2', 'b|20|=B3*2')

@@ -142,16 +142,23 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
 const isElsewhere = (app: App, { uid }: Told): boolean =>
   app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
 
-/** Says something once nobody has typed for a while, unless it is no longer true then. */
+/**
+ * Says something once nobody has typed for a while, unless it is no longer true then. Who has gone on to a list of another
+ * sheet hears of it back at this one.
+ */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
-    if (toldLast.get(app.wb) !== told) return
-    // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
-    if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
+    const last = toldLast.get(app.wb)
+    const sheet = app.wb.sheetByUid(told.uid)
+    if (!sheet) return
+    if (last !== told && (!last || last.uid === told.uid || !told.isTrue(sheet, told.rows))) return
+    // Also who has just ended an entry goes on with the next one.
+    if (app.sheet !== sheet || app.editor.active || told.goesOn || isOnBlankOf(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return
     }
+    toldLast.set(app.wb, told)
     told.waits = false
     told.notice = say()
     told.times++
