@@ -150,10 +150,9 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
     const last = toldLast.get(app.wb)
     const sheet = app.wb.sheetByUid(told.uid)
-    if (!sheet) return
-    if (last !== told && (!last || last.uid === told.uid || !told.isTrue(sheet, told.rows))) return
-    // Also who has just ended an entry goes on with the next one.
-    if (app.sheet !== sheet || app.editor.active || told.goesOn || isOnBlankOf(app, told)) {
+    if (last !== told && (!last || last.uid === told.uid || !sheet || !told.isTrue(sheet, told.rows))) return
+    // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
+    if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return
