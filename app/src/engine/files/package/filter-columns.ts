@@ -81,12 +81,12 @@ const SECONDS: ReadonlyMap<string, number> = new Map([
 ])
 const secondOfDay = (serial: number): number => Math.round((serial - Math.floor(serial)) * 86_400)
 
-/** The day of a date, with its time when it has one. */
-function dateXml(serial: number): string {
+/** A date: all of its day, or just its own second. */
+function dateXml(serial: number, isWholeDay: boolean): string {
   const { y: year, m: month, d: day } = serialToDate(serial)
   const time = secondOfDay(serial)
   const date = { year, month, day }
-  if (time === 0) return tag('dateGroupItem', { ...date, dateTimeGrouping: 'day' })
+  if (isWholeDay) return tag('dateGroupItem', { ...date, dateTimeGrouping: 'day' })
   const clock = { hour: Math.floor(time / 3600), minute: Math.floor(time / 60) % 60, second: time % 60 }
   return tag('dateGroupItem', { ...date, ...clock, dateTimeGrouping: 'second' })
 }
@@ -96,13 +96,18 @@ function valuesXml(values: readonly string[], dates: Iterable<ShownDate>): strin
   const wanted = new Set(values)
   const found = new Set<string>()
   const serials = new Set<number>()
+  /** Days of which some time is left out. */
+  const parted = new Set<number>()
   for (const { serial, text } of wanted.size > 0 ? dates : []) {
-    if (!wanted.has(text)) continue
-    found.add(text)
-    serials.add(serial)
+    if (wanted.has(text)) {
+      found.add(text)
+      serials.add(serial)
+    } else parted.add(Math.floor(serial))
   }
+  const itemOf = (serial: number): string =>
+    dateXml(serial, secondOfDay(serial) === 0 && !parted.has(Math.floor(serial)))
   const texts = values.filter(text => !found.has(text)).map(val => tag('filter', { val }))
-  const items = new Set([...serials].sort((a, b) => a - b).map(dateXml))
+  const items = new Set([...serials].sort((a, b) => a - b).map(itemOf))
   return [...texts, ...items].join('')
 }
 

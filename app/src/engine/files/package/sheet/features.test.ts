@@ -232,6 +232,18 @@ test('filters show again what they showed, and rows that they hide come back wit
   assert.deepEqual([unknown.filter?.criteria, [...unknown.hiddenRows]], [{}, [3, 4]])
 })
 
+test('midnight alone stays chosen in a filter, without the other times of its day', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [i, value] of [45_292, 45_292.5, 45_293].entries()) {
+    wb.setValue(sheet, i + 1, 0, value)
+    wb.setStyle(sheet, i + 1, 0, { numFmt: 'm/d/yyyy h:mm' })
+  }
+  const values = ['1/1/2024 0:00', '1/2/2024 0:00']
+  sheet.filter = { r1: 0, c1: 0, r2: 3, c2: 0, criteria: { 0: { values, blanks: false } } }
+  assert.deepEqual((await reopened(wb)).sheets[0]!.filter?.criteria[0], { values, blanks: false })
+})
+
 test('a page break before which everything was deleted is gone, also from the file', async () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
