@@ -270,8 +270,8 @@ export class ExcelOM {
     this.fresh()
     return runHere(handlers)
   }
-  /** A new heading names the column of its table. */
-  private nameColumns(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
+  /** A new heading names the column of its table, and one that is gone is there again. */
+  nameColumns(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
     const isHeading = sheet.tables.some(t => t.header && t.r1 >= r1 && t.r1 <= r2 && t.c1 <= c2 && t.c2 >= c1)
     if (isHeading) this.wb.later(() => syncHeaders(sheet))
   }

@@ -203,6 +203,7 @@ function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, 
   const target = areaAt(at, picked?.rows.length ?? rows, cols)
   const writing = { from: { sheet: from, rect: area }, areCols }
   const { r1: r, c1: c } = freely([from, sheet], () => writeRecords(om, sheet, target, writing, move))
+  om.nameColumns(from, used)
   if (from !== sheet) om.env.changed(from, used)
   const size = sizeOf(used, false)
   return areaAt({ r, c }, picked?.rows.length ?? size.rows, size.cols)

@@ -107,6 +107,7 @@ test('cut records go on from those around them, as those that a person cuts do',
         '1 1 5 7 $A$5:$B$5',
       ],
       [`t.Unlist: Range("A3:B3").Cut Sheets.Add.Range("A1"): Sheets("Sheet1").Select: ${balances}`, '1 5'],
+      ['Range("A1:A4").Cut Sheets.Add.Range("C1"): ? Sheets("Sheet1").Range("A1"), [C1]', 'Amount Amount'],
     ],
     book,
   )
