@@ -32,7 +32,7 @@ function countsIn(text: string, signs: string): number[][] {
   return lines
 }
 
-const isGrouped = /(?:^|[;"\r\n])\s*[-+]?\d{1,3}(?:,\d{3})+\.\d/
+const isGrouped = /(?:^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:[,'’\u00a0\u202f ]\d{3})+\.\d/
 // Three digits may be thousands, but not behind a 0.
 const hasComma = /(?:^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?:[;"\r\n%]|$)/
 const hasPoint = /(?:^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;"\r\n%]|$)/
@@ -55,7 +55,7 @@ const COMMA_FIELD = fieldOf(
   '\\d+,(?:\\d\\d|\\d{4,}|\\d+[eE][-+]?\\d+)',
   '\\d\\d+,\\d',
   '0,\\d+',
-  '\\d{1,3}(?:[.\u00a0\u202f ]\\d{3})+,\\d+',
+  "\\d{1,3}(?:[.'’\u00a0\u202f ]\\d{3})+,\\d+",
   '[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00(?=\\s?(?:\\p{Sc}|EUR))',
   '(?<=\\p{Sc}\\s?)[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00',
 )
@@ -116,7 +116,7 @@ function plainWithPoint(field: string): string | null {
  */
 const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
-const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+const SPACED_GROUP = /(?<=\d)['’ \u00a0\u202f](?=\d{3}(?!\d))/g
 
 /** Accounting formats put the currency apart from an amount in brackets: $ (5.00), (5.00) €. */
 const APART: readonly [RegExp, together: string][] = [

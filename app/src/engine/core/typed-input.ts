@@ -53,6 +53,8 @@ function readAmount(text: string): TypedNumber | null {
     return { value: -plain(digits), fmt: before || after ? amountFormat(digits, before, after) : null }
   }
   if (marks.length > 1 || (before && after)) return null
+  // In CHF 89.- a dash stands for the cents.
+  if (behind && digits.endsWith('.')) return before || after ? readAmount(text.replace('.-', '')) : null
   // A minus behind a whole number may be a grade, or a year that something began in.
   if (behind && !before && !after && !/[.,]\d/.test(digits)) return null
   return { value: marks === '-' ? -plain(digits) : plain(digits), fmt: amountFormat(digits, before, after) }
@@ -197,6 +199,24 @@ export function numberOfText(text: string): number | null {
   const { value } = parseInput(text)
   if (typeof value === 'number') return value
   return typeof value === 'string' && isTooExact(text.trim()) ? Number(text) : null
+}
+
+/** Longer texts are no amounts. */
+const LONGEST_AMOUNT = 40
+/** Signs that part thousands in some countries. A blank may also part two numbers, unless the last has cents. */
+const OTHER_GROUPS =
+  /(?<=\d)(?:['’\u00a0\u202f]| (?=[\d ]*(?:\.\d\d?(?!\d)|\s?\p{Sc}))|(?<=\p{Sc}.*) )(?=\d{3}(?!\d))/gu
+const DASH_FOR_CENTS = /(?<=\d)\.[-–—]{1,2}(?!\d)/
+const MAY_BE_OTHER = /\d(?:['’\u00a0\u202f ]\d{3}|\.[-–—])/
+
+/**
+ * An amount of a list as it is typed here, though it parts its thousands by apostrophes or blanks or has a dash for its
+ * cents: 1'234.50, 1 234.50, 89.-; any other text as it is.
+ */
+export function ordinaryAmount(field: string): string {
+  if (field.length > LONGEST_AMOUNT || !MAY_BE_OTHER.test(field)) return field
+  const typed = field.replace(OTHER_GROUPS, ',').replace(DASH_FOR_CENTS, '')
+  return typed === field || numberOfText(typed) === null ? field : typed
 }
 
 // ---- times ----

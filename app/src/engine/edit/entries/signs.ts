@@ -1,6 +1,6 @@
 // Lists whose numbers are written with the signs of another country. In one with decimal commas, as many pages and
 // letters have them, 220.500 € is no small amount.
-import { numberOfText } from '../../core/index.ts'
+import { ordinaryAmount } from '../../core/index.ts'
 import { havePoints, tabsIn, typedField } from '../../core/text-signs.ts'
 
 /** Rows that tell how the numbers of a list are written. */
@@ -13,15 +13,9 @@ interface TypedList {
   read: readonly (readonly string[])[]
 }
 
-/** An amount that parts its thousands by apostrophes, 1'234.50, as it is typed here; any other text as it is. */
-function withCommas(field: string): string {
-  const typed = field.replace(/(?<=\d)['’](?=\d{3}(?!\d))/g, ',')
-  return typed === field || numberOfText(typed) === null ? field : typed
-}
-
 /** How the fields of a list are typed here. */
 export function asTypedHere(written: readonly (readonly string[])[]): TypedList {
-  const fields = written.map(record => record.map(withCommas))
+  const fields = written.map(record => record.map(ordinaryAmount))
   const start = fields.slice(0, TELLING_ROWS).map(record => record.map(field => field.trim()))
   const haveCommas = tabsIn(start.map(record => record.join('\t')).join('\n')).decimal === ','
   const width = start.reduce((most, record) => Math.max(most, record.length), 0)

@@ -2,7 +2,7 @@
 // text.
 
 import { delimitedRecords } from '../../core/delimited.ts'
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { MAX_COLS, MAX_ROWS, ordinaryAmount } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
@@ -66,10 +66,11 @@ function* typing(
   c0: number,
 ): Generator<number, TextImport, void> {
   const text = withWholeLetters(source)
+  const typedHere = (field: string) => (decimal === '.' ? ordinaryAmount(field) : typedField(field, decimal))
   const columns = new ListedColumns()
   let seen = 0
   for (const record of delimitedRecords(text, separator)) {
-    for (const [i, field] of record.entries()) columns.add(i, typedField(field, decimal) ?? '')
+    for (const [i, field] of record.entries()) columns.add(i, typedHere(field) ?? '')
     if (++seen % ROWS_AT_ONCE === 0) yield 0
   }
   const longest: number[] = []
@@ -87,7 +88,7 @@ function* typing(
         complete = false
         break
       }
-      const typed = typedField(field, decimal)
+      const typed = typedHere(field)
       const cell = storeListed(sheet, r, c0 + i, field, typed === null ? null : columns.typed(i, typed))
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }

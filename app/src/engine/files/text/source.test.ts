@@ -38,6 +38,9 @@ const FILES: readonly string[] = [
   '"Zur Linde" GmbH,5\nold,6\n"a" ,7\n"open,8\n',
   'a,b\nold,−40\n１２３,1 1/2\n東京,5−9\n',
   'size,n\nold,1\n3/4,2\n1 1/2,3\n3 5/16,4\n',
+  "a,b\nold,1'250.00\n-1'250.50,CHF 89.50\nCHF 2’100.-,(1'250.00)\n1'250.55-,100-\n5'11,it's\n",
+  'a,b\nold,1 250.00\n1\u202f250,€1 089.50\n555 123,12 May\n',
+  "a;b\nold;1'250,00\n89,50;CHF 1'250,00\n",
   'A\u0308rmel,n\nold,O\u0308l\n"a,u\u0308",\u0391\u0301\n',
 ]
 
@@ -48,6 +51,22 @@ test('what nobody changed in a text file is written as it was read', () => {
     assert.equal(sheet.getValue(1, 0), 'old')
     sheet.wb.setInput(sheet, 1, 0, 'new')
     assert.equal(saved(), text.replace('old', 'new'))
+  }
+})
+
+test('amounts count however they part their thousands, and new ones are written like them', () => {
+  const cases: [text: string, total: number, written: string][] = [
+    ["n,a\nx,1'250.00\ny,89.50\n", 1339.5, "n,a\nx,1'300.00\ny,89.50\n"],
+    ['n;a\nx;CHF 1’250.00\ny;CHF 89.50\n', 1339.5, 'n;a\nx;CHF 1’300.00\ny;CHF 89.50\n'],
+    ['n,a\nx,1 250.00\ny,1\u202f000\n', 2250, 'n,a\nx,1 300.00\ny,1\u202f000\n'],
+    ['n;a\nx;1 250,00 €\ny;1 000,50-\n', 249.5, 'n;a\nx;1 300,00 €\ny;1 000,50-\n'],
+    ["n,a\nx,CHF 1'250.-\ny,CHF 89.-\n", 1339, "n,a\nx,CHF 1'300\ny,CHF 89.-\n"],
+  ]
+  for (const [text, total, written] of cases) {
+    const { sheet, saved } = opened(text)
+    assert.equal(Number(sheet.getValue(1, 1)) + Number(sheet.getValue(2, 1)), total, text)
+    sheet.wb.setInput(sheet, 1, 1, '1300')
+    assert.equal(saved(), written)
   }
 })
 

@@ -2,6 +2,7 @@
 // there: its quotes, its line ends, how many fields a line has, and numbers and dates as they were written.
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
+import { ordinaryAmount } from '../../core/index.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { isFormulaText } from '../../workbook/input.ts'
@@ -36,6 +37,10 @@ export class SourceLines {
   readonly #places = new Map<number, number>()
   /** The formulas of the text, as they stand there. */
   readonly formulas = new Set<string>()
+  /** Whether it has amounts such as 950.50-: then 3- may be a number, too. */
+  readonly #hasMinusBehind: boolean
+  /** What parts the thousands of its amounts, if not what is usual. */
+  #thousands: string | undefined
   /** Fields of the widest line, up to its last that holds something. */
   #widest = 0
   /** Blank lines at the end begin here. */
@@ -48,6 +53,7 @@ export class SourceLines {
   private constructor({ text, signs }: TextSource) {
     this.#text = text
     this.#signs = signs
+    this.#hasMinusBehind = /[.,]\d+-(?!\d)/.test(text)
   }
 
   /** Looks through a text, with pauses at which nothing is written yet. */
@@ -60,12 +66,28 @@ export class SourceLines {
       lines.#widest = Math.max(lines.#widest, count)
       if (count > 0) {
         lines.#places.set(lines.#markOf(record), i)
-        for (const field of record) if (isFormulaText(field)) lines.formulas.add(field)
+        for (const field of record) {
+          if (isFormulaText(field)) lines.formulas.add(field)
+          lines.#thousands ??= lines.#thousandsIn(field)
+        }
         lines.#blankFrom = i + 1
       }
       if (i % LINES_A_STEP === LINES_A_STEP - 1) yield 0
     }
     return lines
+  }
+
+  /** A number with the thousands parted as in this text: 1'234.50 for 1,234.50. */
+  withThousands(field: string): string {
+    if (!this.#thousands) return field
+    const parted = field.replace(/(?<=\d),(?=\d{3}(?!\d))/g, this.#thousands)
+    // Beside decimal points, 1 300 without cents would be read as a text.
+    return this.#signs.decimal === '.' && this.#plain(parted) === parted ? field : parted
+  }
+
+  #thousandsIn(field: string): string | undefined {
+    const sign = /\d(['’\u00a0\u202f ])\d{3}(?!\d)/.exec(field)?.[1]
+    return sign && this.#plain(field) !== field ? sign : undefined
   }
 
   /** The text of a row, with the line end before it. `columns` is how many the sheet has. */
@@ -115,11 +137,12 @@ export class SourceLines {
   }
 
   /**
-   * A field in one way of writing: letters may be in parts, and numbers with decimal commas may part thousands or not.
+   * A field in one way of writing: letters may be in parts, and numbers may part their thousands in several ways.
    */
   #plain(field: string): string {
-    const whole = withWholeLetters(field)
-    return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : whole
+    const letters = withWholeLetters(field)
+    const whole = this.#hasMinusBehind ? letters.replace(/^(\d+)-$/, '-$1') : letters
+    return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : ordinaryAmount(whole)
   }
 
   #isSame(field: string | undefined, now: string): boolean {

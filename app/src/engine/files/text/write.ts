@@ -124,8 +124,10 @@ export function* writingText(
         return undefined
       }
       const field = fieldOf(value, sheet, r, c)
-      const hasDecimals = typeof value === 'number' && !isDateFormat(sheet.getStyle(r, c).numFmt)
-      row.push(decimal === ',' && hasDecimals ? withComma(field) : field)
+      if (typeof value === 'number' && !isDateFormat(sheet.getStyle(r, c).numFmt)) {
+        const number = lines?.withThousands(field) ?? field
+        row.push(decimal === ',' ? withComma(number) : number)
+      } else row.push(field)
       return undefined
     })
     if (isFull) {

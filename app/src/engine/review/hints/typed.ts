@@ -1,6 +1,6 @@
 // How to type what stayed a text, has no result, or may have been read in another way than it was meant: amounts and
 // days as other countries write them.
-import { numberOfText, parseDate, parseInput } from '../../core/index.ts'
+import { numberOfText, ordinaryAmount, parseDate, parseInput } from '../../core/index.ts'
 import { withPoint } from '../../core/text-signs.ts'
 import { parse, someNode, spansSheets } from '../../parser/index.ts'
 import { isFormulaText } from '../../workbook/input.ts'
@@ -33,6 +33,19 @@ function amountIn(text: string): string | null {
   const [, before, number = '', after] = NAMED_AMOUNT.exec(text) ?? []
   if ((before === undefined) === (after === undefined) || !CURRENCIES.has((before ?? after)!)) return null
   const amount = numberOfText(number) === null ? withPoint(number) : number
+  return amount === null || numberOfText(amount) === null ? null : amount
+}
+
+/** Longer texts are no amounts. */
+const LONGEST_AMOUNT = 40
+
+/** The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others. */
+export function foreignAmount(text: string): string | null {
+  if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null) return null
+  const typed = ordinaryAmount(text)
+  if (typed !== text) return typed
+  const whole = text.trim().replace(/(?<=\d)['’\u00a0\u202f ](?=\d{3}(?!\d))/g, '')
+  const amount = amountIn(whole) ?? withPoint(text)
   return amount === null || numberOfText(amount) === null ? null : amount
 }
 

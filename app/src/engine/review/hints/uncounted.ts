@@ -12,7 +12,7 @@ import { readersOf } from '../../workbook/readers.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { areaOf, MOST_ROWS } from './formula-parts.ts'
-import type { TypingHint } from './typed.ts'
+import { foreignAmount, type TypingHint } from './typed.ts'
 
 /** Functions that pass over texts without a word. */
 const ADDING: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'PRODUCT', 'MIN', 'MAX'])
@@ -62,12 +62,13 @@ const MINUS_BEHIND = /^\s*([1-9]\d*)-\s*$/
 /** "- 29.70", as amounts stand on printed statements. */
 const MINUS_APART = /^\s*-\s+\d+(?:,\d{3})*(?:\.\d+)?\s*$/
 
+const typedAlone = (number: string | null): string | null => number && `Type the number alone: ${number}.`
+
 /** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
 function countedAs(text: string): string | null {
   const [, behind] = MINUS_BEHIND.exec(text) ?? []
   if (behind !== undefined) return `If it means -${behind}, type it like this.`
-  const number = MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text)
-  return number === null ? null : `Type the number alone: ${number}.`
+  return typedAlone(MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text))
 }
 
 /** Says that an amount was typed with its unit where a formula needs the number. */
@@ -84,10 +85,11 @@ const MOST_STEPS = 10
 
 /** Says that a value is an amount with its unit; null for all others. */
 function unitHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = addr(r, c)): TypingHint | null {
-  const typed = typeof value === 'string' ? countedAs(value) : null
+  if (typeof value !== 'string') return null
+  const typed = countedAs(value) ?? typedAlone(foreignAmount(value))
   if (typed === null) return null
   const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : typed
-  return hintOf(`"${String(value)}" in ${where}`, mend)
+  return hintOf(`"${value}" in ${where}`, mend)
 }
 
 /**

@@ -423,6 +423,10 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
       ['12', '- 29.70', '=SUM(A1:A2)'],
       ['"- 29.70" in A2 is a text, which sums leave out. Type the number alone: -29.70.'],
     ],
+    [
+      ["'EUR 1'250.00", '5', '=SUM(A1:A2)'],
+      [`"EUR 1'250.00" in A1 is a text, which sums leave out. Type the number alone: 1250.00.`],
+    ],
     [['3,5 kg', '=A1*2'], ['"3,5 kg" in A1 is a text, which sums leave out. Type the number alone: 3.5.']],
     [
       ['=SUM(A2:A4)', '5', '12 euros', '4 l'],
