@@ -9,13 +9,16 @@ const kept: KeyboardEvent[] = []
 let areEntries = false
 /** How many things keys wait for. */
 let awaited = 0
+/** Tells whether a key has to wait, or the keyboard as a whole. */
+type WaitTest = (event?: KeyboardEvent) => boolean
 /** Tests of what they wait for only at times. */
-const waits = new Set<() => boolean>()
+const waits = new Set<WaitTest>()
 /** Covers rest while a macro waits for its form: that can be used. */
 const isCovered = (): boolean =>
   document.querySelector('.cover') !== null && !document.body.classList.contains('coversRest')
 // A cover has a say of its own: some keys give up what lasts.
-const areAwaited = (): boolean => awaited > 0 || (!isCovered() && [...waits].some(test => test()))
+const isAwaited = (event?: KeyboardEvent): boolean =>
+  awaited > 0 || (!isCovered() && [...waits].some(test => test(event)))
 /** How many messages are open that the kept keys are not meant for. */
 let messages = 0
 /** What has to happen before the next of the kept keys is pressed. */
@@ -85,7 +88,7 @@ export function keepEntryKey(event: KeyboardEvent): void {
   areEntries = true
 }
 
-const mayPress = (): boolean => !areAwaited() && messages === 0 && !isCovered()
+const mayPress = (): boolean => !isAwaited(kept[0]) && messages === 0 && !isCovered()
 
 /** Presses the keys that were kept again, once nothing holds them back. */
 export async function pressKeptKeys(): Promise<void> {
@@ -109,9 +112,9 @@ export function pressKeptKeysIn(page: Document): void {
   for (const event of kept.splice(0)) pressAgain(event, page)
 }
 
-/** Drops the kept keys: what they were meant for never came. */
-export function forgetKeptKeys(): void {
-  kept.length = 0
+/** Drops the kept keys, except for some: what they were meant for never came. */
+export function forgetKeptKeys(stays: (event: KeyboardEvent) => boolean = () => false): void {
+  kept.splice(0, kept.length, ...kept.filter(stays))
   beforeNext = undefined
 }
 
@@ -173,7 +176,7 @@ export async function keysWaitFor<T>(work: Promise<T>): Promise<T> {
 }
 
 /** Has the keys wait for some work, as long as a test says that they are meant for what comes of it. */
-export async function keysWaitWhile(test: () => boolean, work: Promise<unknown>): Promise<void> {
+export async function keysWaitWhile(test: WaitTest, work: Promise<unknown>): Promise<void> {
   waits.add(test)
   try {
     await work
@@ -196,7 +199,7 @@ export function catchEarlyKeys(): void {
     'keydown',
     event => {
       latest = { event, at: performance.now() }
-      const isEarly = areAwaited() || isPressing
+      const isEarly = isAwaited(event) || isPressing
       if (isEarly && event.isTrusted && !event.isComposing && event.keyCode !== 229) keepKey(event)
     },
     true,

@@ -79,6 +79,11 @@ const ignore = (): void => {}
 const operations = {
   /** Everything at start that waits for the host. */
   async init(this: App): Promise<void> {
+    const started = this.startUp()
+    if (this.start.open) this.shortcutsWaitFor(started)
+    await started
+  },
+  async startUp(this: App): Promise<void> {
     // Without the stored settings it isn't known what the user has seen, and nothing may be written.
     if (await this.loadSettings()) {
       showFirstNotices(this).catch(ignore)

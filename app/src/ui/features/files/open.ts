@@ -1,6 +1,6 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
-import type { OpenedFile } from '../../../../bridge.ts'
+import type { OpenedFile, UnreadFile } from '../../../../bridge.ts'
 import { areaOfText, looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { savedSelection } from '../../../engine/workbook/selection.ts'
@@ -8,6 +8,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { unfitTallRows } from '../../sheet/fitting/rows.ts'
+import { forgetKeptKeys } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
@@ -39,6 +40,7 @@ const state: {
 
 /** Tells why a file did not open, unless the user gave up. */
 function tellFailure(app: App, failure: unknown, sentence: string): void {
+  forgetKeptKeys()
   const code = codeOf(failure)
   if (code === 'cancel') return
   void app.dialogs.alert(code ? fileMessageOf(failure) : `${sentence}\n\n${fileMessageOf(failure)}`)
@@ -77,6 +79,32 @@ async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): 
   app.addRecent(file.path)
 }
 
+/** Opens a file that the user chose, here if there is nothing else. */
+async function takeChosen(app: App, file: OpenedFile | UnreadFile): Promise<void> {
+  if ('error' in file) {
+    forgetKeptKeys()
+    void app.dialogs.alert(file.error)
+  } else if (!app.isPristine()) await app.api.newWindow(file.path)
+  else {
+    await takeFile(app, file, watchTyping(app)).catch(failure =>
+      tellFailure(app, failure, "Quintabel can't open this file."),
+    )
+  }
+}
+
+/** Opens the file at a path, and tells when that fails. */
+async function readAndTake(app: App, path: string): Promise<void> {
+  const typedSince = watchTyping(app)
+  const file = await coveredWhile(app, path, app.api.readFile(path))
+  if (!file || 'error' in file) {
+    forgetKeptKeys()
+    void app.dialogs.alert(`Quintabel can't open "${path}".\n\n${file?.error ?? 'The file could not be read.'}`)
+    return
+  }
+  const invalid = `Quintabel can't open "${fileNameOf(path)}" because the file format or file extension is not valid.`
+  await takeFile(app, file, typedSince).catch(failure => tellFailure(app, failure, invalid))
+}
+
 /** Leaves the File view and keeps what is being typed; false when a text was refused. */
 function readyToOpen(app: App): boolean {
   const isReady = app.keepTexts()
@@ -101,19 +129,14 @@ const operations = {
     if (!readyToOpen(this)) return
     const asked = this.api.openDialog({ filters: openFilters() }, path => {
       const isFree = this.isPristine()
-      if (isFree) coveredWhile(this, path, asked).catch(() => {})
-      else void this.api.newWindow(path)
+      if (isFree) {
+        this.shortcutsWaitFor(opening)
+        coveredWhile(this, path, asked).catch(() => {})
+      } else void this.api.newWindow(path)
       return isFree
     })
-    const file = await asked
-    if (!file) return
-    if ('error' in file) void this.dialogs.alert(file.error)
-    else if (!this.isPristine()) await this.api.newWindow(file.path)
-    else {
-      await takeFile(this, file, watchTyping(this)).catch(failure =>
-        tellFailure(this, failure, "Quintabel can't open this file."),
-      )
-    }
+    const opening = asked.then(file => file && takeChosen(this, file))
+    await opening
   },
   /** Opens a file of the list of recent files, or takes it off when it is gone. */
   async openRecent(this: App, path: string): Promise<void> {
@@ -131,14 +154,9 @@ const operations = {
     if (form === 'lesson') return this.learn.start(rest, { fresh: false })
     if (form === 'restore') return this.restoreAfterUpdate(rest)
     if (form === 'template') return this.newFromTemplate(rest)
-    const typedSince = watchTyping(this)
-    const file = await coveredWhile(this, path, this.api.readFile(path))
-    if (!file || 'error' in file) {
-      void this.dialogs.alert(`Quintabel can't open "${path}".\n\n${file?.error ?? 'The file could not be read.'}`)
-      return
-    }
-    const invalid = `Quintabel can't open "${fileNameOf(path)}" because the file format or file extension is not valid.`
-    await takeFile(this, file, typedSince).catch(failure => tellFailure(this, failure, invalid))
+    const opening = readAndTake(this, path)
+    this.shortcutsWaitFor(opening)
+    await opening
   },
   /** A new book, or one from a template, here or in a window of its own. */
   async newWorkbook(this: App, template?: string): Promise<void> {

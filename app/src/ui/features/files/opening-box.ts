@@ -51,9 +51,10 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
 async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
   const opening = `Opening ${fileNameOf(file.path) || 'the workbook'}…`
   let cancelled = false
-  const cover = coverWindow(app, opening, () => {
+  const cancel = (): void => {
     cancelled = true
-  })
+  }
+  const cover = coverWindow(app, opening, cancel, 0, { keep: event => app.keepShortcut(event) })
   const goOn = (): void => {
     if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
   }
@@ -93,7 +94,7 @@ async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
 export async function coveredWhile<T>(app: App, path: string, reading: Promise<T>): Promise<T> {
   let cover: Cover | undefined
   const late = setTimeout(() => {
-    cover = coverWindow(app, `Opening ${fileNameOf(path)}…`)
+    cover = coverWindow(app, `Opening ${fileNameOf(path)}…`, undefined, 0, { keep: event => app.keepShortcut(event) })
   }, SOON)
   try {
     return await reading

@@ -3,7 +3,7 @@
 
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { catchEarlyKeys } from '../../widgets/early-keys.ts'
+import { catchEarlyKeys, keepKey, keysWaitWhile } from '../../widgets/early-keys.ts'
 import { menuOpen } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
@@ -68,6 +68,21 @@ const operations = {
       },
       true,
     )
+  },
+  /**
+   * Has shortcuts such as F12 wait for a file that is on its way: they would save the blank workbook that the window
+   * still shows.
+   */
+  shortcutsWaitFor(this: App, opening: Promise<unknown>): void {
+    void keysWaitWhile(event => event !== undefined && !this.dialogs.anyOpen && this.isShortcut(event), opening)
+  },
+  /** Whether a key is a shortcut that works wherever the focus is. */
+  isShortcut(event: KeyboardEvent): boolean {
+    return windowShortcut(pressOf(event)) !== undefined
+  },
+  /** Keeps such a shortcut while the window is covered; other keys are lost. */
+  keepShortcut(event: KeyboardEvent): void {
+    if (this.isShortcut(event)) keepKey(event)
   },
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {

@@ -15,14 +15,18 @@ function handOver(): void {
 
 /** The host, whose dialogs cover the window of an application object. */
 export function coveredByDialogs(host: Bridge, appOf: () => App): Bridge {
-  const cover = (): (() => void) => {
+  const cover = (): ((hasFile?: boolean) => void) => {
     const look = { isEndless: true, isQuiet: true, keep: keepKey }
     const { close } = coverWindow(appOf(), WAITING, () => void host.endDialog?.(), 0, look)
     addEventListener('dialogstands', handOver)
-    return () => {
+    let isOpen = true
+    return (hasFile = false) => {
+      if (!isOpen) return
+      isOpen = false
       removeEventListener('dialogstands', handOver)
-      // What was typed for a dialog of another program can't reach it, and isn't meant for the sheet.
-      forgetKeptKeys()
+      // What was typed for a dialog of another program can't reach it, and isn't meant for the sheet. Only shortcuts may
+      // be for the file that was chosen.
+      forgetKeptKeys(event => hasFile && appOf().isShortcut(event))
       close()
     }
   }
@@ -45,8 +49,9 @@ export function coveredByDialogs(host: Bridge, appOf: () => App): Bridge {
     async openDialog(options, chosen) {
       const uncover = cover()
       const answered = (path: string): boolean => {
-        uncover()
-        return chosen?.(path) ?? true
+        const isRead = chosen?.(path) ?? true
+        uncover(isRead)
+        return isRead
       }
       try {
         return await openDialog(options, answered)
