@@ -30,6 +30,11 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['m²\tPreis\n85\t220.500 €\n99\t401.000 €\n117\t1.610.500 €', '\t,'],
     ['Miete\tseit\n735,50 €\t2.5\n1.337,50 €\t1.6\n€ 980,00\tMai', '\t,'],
     ['litre\tsince\n1.459 €\tMay\n1.500 €\tJune\n1.389 €\tJuly', '\t.'],
+    ['Text\tBetrag\na\t1.250,00-\nb\t89,50\nc\t2.000,00-', '\t,'],
+    ['name,net\n"Ann","1.250,00"\n"Ben","-89,50"\n"Cy","12,05"', ',,'],
+    ['name,net,rate\n"Ann","1.250,00",2.5\n"Ben","-89,50",3.5\n"Cy","12,05",1.5', ',.'],
+    ['name,picked\nAnn,"3,12"\nBen,"4,11"\nCy,"2,10"', ',.'],
+    ['name,net\nAnn,"1,250.00"\nBen,"2,000.05"\nCy,"1,000"', ',.'],
     ['id\tpicked\n1\t1,2\n2\t1,3\n3\t2,3\n4\t1,2,3', '\t.'],
   ]
   for (const [text, signs] of cases) {

@@ -44,7 +44,7 @@ export const decimalOf = (text: string): '.' | ',' =>
 /** A whole field between tabs that is one of some numbers, also with a currency, a percent sign or a unit. */
 const fieldOf = (...numbers: string[]): RegExp =>
   new RegExp(
-    `(?<=^|[\\t\\r\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
+    `(?<=^|[\\t\\r\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})-?(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
     'gu',
   )
 /**
@@ -73,6 +73,20 @@ export function tabsIn(text: string): TextSigns {
   return areDecimal ? { ...TABS, decimal: ',' } : TABS
 }
 
+/** Fields in quotes between commas, and a number with a decimal point there. */
+const QUOTED_FIELD = /(?<=^|[,\r\n])"[^"\r\n]*"(?=$|[,\r\n])/g
+const POINT_BETWEEN_COMMAS = /(?:^|[,\r\n])(?:[-+]?\d+\.\d+|"[-+]?\d+\.\d+")(?=$|[,\r\n])/
+/** Cents below ten: two answers to a question, "3,12", don't look so. */
+const FEW_CENTS = /\d,0\d\D/
+
+/** The signs of a text cut at commas: some banks and web services put amounts such as "1.250,00" in quotes there. */
+function commasIn(text: string): TextSigns {
+  const start = text.slice(0, MOST_CHARACTERS)
+  const quoted = start.match(QUOTED_FIELD)?.join('\n') ?? ''
+  const areDecimal = FEW_CENTS.test(quoted) && !POINT_BETWEEN_COMMAS.test(start) && tabsIn(quoted).decimal === ','
+  return areDecimal ? { ...COMMAS, decimal: ',' } : COMMAS
+}
+
 /**
  * The line from which on all have as many of a sign, and more than those above: banks put lines such as Account;1234 on
  * top of a list. Infinity when there is none.
@@ -99,7 +113,7 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
   // Two columns are too few to tell.
   const isBelow = lines.at(-1)?.[0] !== 1 && listBegins(lines, 0) < listBegins(lines, 2)
   if (!isUsual && (cuts(0) || isBelow)) return { separator: ';', decimal: decimalOf(text) }
-  return usual.separator === '\t' || (!isUsual && cuts(1)) ? tabsIn(text) : usual
+  return usual.separator === '\t' || (!isUsual && cuts(1)) ? tabsIn(text) : commasIn(text)
 }
 
 const NUMBER = /^([-+−–]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
