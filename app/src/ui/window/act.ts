@@ -2,6 +2,7 @@
 // recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
 import { keepLocks } from '../../engine/edit/kept-locks.ts'
 import type { Change } from '../../engine/edit/obstacles.ts'
+import { hasCalculatedHeaders } from '../../engine/edit/tables/typing.ts'
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -13,8 +14,8 @@ import { WORKBOOK } from './undo/scope.ts'
 function syncHeaders(app: App, stamps: ReadonlyMap<number, number>): void {
   const { wb } = app
   const written = wb.sheets.filter(sheet => sheet.tables.length > 0 && stamps.get(sheet.uid) !== sheet.stamp)
-  if (written.length === 0) return
-  markDependents(wb)
+  // This visits all that depends on the change, such as the balances of a whole year.
+  if (written.some(hasCalculatedHeaders)) markDependents(wb)
   for (const sheet of written) app.syncTableHeaders(sheet)
 }
 

@@ -163,6 +163,16 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
   }
 }
 
+/** Whether a header cell of a sheet's tables shows a result for now: a formula was written there, or an array reaches it. */
+export const hasCalculatedHeaders = (sheet: Sheet): boolean =>
+  sheet.tables.some(({ header, r1, c1, columns }) => {
+    const isCalculated = (_: unknown, i: number): boolean => {
+      const cell = sheet.getCell(r1, c1 + i)
+      return !cell?.hasInput || cell.isFormula
+    }
+    return header && columns.some(isCalculated)
+  })
+
 /** Has header cells and column names agree: a changed header names its column, a cleared one gets the name back. */
 export function syncHeaders(sheet: Sheet): void {
   for (const table of sheet.tables) {
