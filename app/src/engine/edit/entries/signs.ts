@@ -2,6 +2,7 @@
 // letters have them, 220.500 € is no small amount.
 import { ordinaryAmount } from '../../core/index.ts'
 import { havePoints, tabsIn, typedField } from '../../core/text-signs.ts'
+import { PhoneColumns } from './phones.ts'
 
 /** Rows that tell how the numbers of a list are written. */
 const TELLING_ROWS = 1000
@@ -22,6 +23,14 @@ export function asTypedHere(written: readonly (readonly string[])[]): TypedList 
   const column = (c: number): string[] => start.map(record => record[c] ?? '')
   const isForeign = Array.from({ length: width }, (_, c) => haveCommas || havePoints(column(c)))
   if (!isForeign.includes(true)) return { typed: fields, read: fields }
-  const typed = fields.map(record => record.map((field, c) => (isForeign[c] ? typedField(field.trim(), ',') : field)))
+  const phones = new PhoneColumns()
+  const numbers = fields.map(record =>
+    record.map((field, c) => {
+      const typed = isForeign[c] ? typedField(field.trim(), ',') : field
+      if (isForeign[c]) phones.add(c, field, typed)
+      return typed
+    }),
+  )
+  const typed = numbers.map(record => record.map((field, c) => (phones.has(c) ? null : field)))
   return { typed, read: typed.map((record, i) => record.map((field, c) => field ?? fields[i]![c]!)) }
 }

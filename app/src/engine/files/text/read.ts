@@ -6,6 +6,7 @@ import { MAX_COLS, MAX_ROWS, ordinaryAmount } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
+import { PhoneColumns } from '../../edit/entries/phones.ts'
 import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
@@ -68,9 +69,14 @@ function* typing(
   const text = withWholeLetters(source)
   const typedHere = (field: string) => (decimal === '.' ? ordinaryAmount(field) : typedField(field, decimal))
   const columns = new ListedColumns()
+  const phones = new PhoneColumns()
   let seen = 0
   for (const record of delimitedRecords(text, separator)) {
-    for (const [i, field] of record.entries()) columns.add(i, typedHere(field) ?? '')
+    for (const [i, field] of record.entries()) {
+      const typed = typedHere(field)
+      columns.add(i, typed ?? '')
+      if (decimal === ',') phones.add(i, field, typed)
+    }
     if (++seen % ROWS_AT_ONCE === 0) yield 0
   }
   const longest: number[] = []
@@ -88,7 +94,7 @@ function* typing(
         complete = false
         break
       }
-      const typed = typedHere(field)
+      const typed = phones.has(i) ? null : typedHere(field)
       const cell = storeListed(sheet, r, c0 + i, field, typed === null ? null : columns.typed(i, typed))
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }

@@ -71,6 +71,20 @@ test('amounts count however they part their thousands, and new ones are written 
   }
 })
 
+test('telephone numbers with blanks are no amounts, and large amounts are', () => {
+  const { sheet, saved } = opened('tel;people;sum\n601 234 567;212 559 417;1,50\n512 345 678;84 358 845;2,50\n')
+  const row = (r: number): unknown[] => [0, 1, 2].map(c => sheet.getValue(r, c))
+  assert.deepEqual(
+    [row(1), row(2)],
+    [
+      ['601 234 567', 212_559_417, 1.5],
+      ['512 345 678', 84_358_845, 2.5],
+    ],
+  )
+  sheet.wb.setInput(sheet, 1, 2, '3')
+  assert.equal(saved(), 'tel;people;sum\n601 234 567;212 559 417;3\n512 345 678;84 358 845;2,50\n')
+})
+
 test('returned copies are numbers as the amounts beside them are, also with decimal commas', () => {
   for (const text of ['n,a\n12,118.80\n3-,29.70-', 'n;a\n12;118,80\n3-;29,70-']) {
     const { sheet } = opened(text)

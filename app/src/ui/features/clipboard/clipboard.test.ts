@@ -1183,6 +1183,13 @@ test('a pasted list is read with the signs of its numbers', async () => {
       ],
     ],
     [
+      'Jan\t601 234 567\t12,50\nEwa\t512 345 678\t1 250,00\nIza\t\t125 430 250,00',
+      [
+        ['Jan', '601 234 567', 12.5],
+        ['Ewa', '512 345 678', 1250],
+      ],
+    ],
+    [
       "1'250.50\tCHF 2’100\t5'11\n89.50\tCHF 60\tit's",
       [
         [1250.5, 2100, "5'11"],
