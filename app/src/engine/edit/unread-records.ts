@@ -1,7 +1,7 @@
 // Records that stand right below or above a list without being part of it for those that read it: its totals, charts
 // and PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { overlaps } from '../core/rects.ts'
+import { overlaps, sameRect } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, Table } from '../types.ts'
@@ -69,7 +69,12 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
   if (r1 !== null) return beside(sheet, { ...cells, r1 }, true)
-  return withoutFormulas(sheet, { ...cells }) ?? someWithoutFormulas(sheet, cells)
+  const all = withThoseInserted(sheet, cells)
+  return (
+    (sameRect(all, cells) ? null : withoutFormulas(sheet, all)) ??
+    withoutFormulas(sheet, { ...cells }) ??
+    someWithoutFormulas(sheet, cells)
+  )
 }
 
 /** Records above a new one that are looked at: a month of days, and some more. */
@@ -312,15 +317,36 @@ export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => 
   isInserted: insertedRows.has(r1),
 })
 
+/** Inserted records that are looked at together. */
+const MOST_INSERTED = 100
+
+/**
+ * Some rows with the records right above and below them that were inserted, too, and calculate nothing yet: the formulas
+ * around them show only what all of them lack.
+ */
+function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
+  const isOneMore = (r: number): boolean => {
+    if (!sheet.insertedRows.has(r)) return false
+    const filled = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ hasInput }) => hasInput)
+    return filled.length > 0 && filled.every(({ isFormula }) => !isFormula)
+  }
+  let { r1, r2 } = rows
+  if (!sheet.insertedRows.has(r1) || !sheet.insertedRows.has(r2)) return rows
+  while (rows.r1 - r1 < MOST_INSERTED && isOneMore(r1 - 1)) r1--
+  while (r2 - rows.r2 < MOST_INSERTED && isOneMore(r2 + 1)) r2++
+  return { ...rows, r1, r2 }
+}
+
 /** Records between or beside others that lack formulas which those share. */
 function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   const sides = [rows.r1 - 1, rows.r2 + 1].filter(r => r >= 0 && r < MAX_ROWS)
   const columns = columnsOf(sheet, sides[0]!, sides.at(-1)!, rows)
   if (!columns) return null
   const records = { ...rows, ...columns }
-  // A text alone may as well be a heading, and totals have formulas of their own.
-  const isRecord = sides.some(r => goesOn(sheet, r, rows.r1, records) && !isTotalRow(sheet, r, records))
-  if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
+  // Totals have formulas of their own.
+  const others = sides.filter(r => !isTotalRow(sheet, r, records))
+  if (others.length === 0 || isTotalRow(sheet, rows.r1, records)) return null
+  const isLikeOthers = others.some(r => goesOn(sheet, r, rows.r1, records))
   for (let c = columns.c1; c <= columns.c2; c++) {
     const known = missingFormula(sheet, newRows(sheet, rows), c)
     const read = known
@@ -328,7 +354,9 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
       : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
-    const isMissing = isGiven && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
+    // A text alone may as well be a heading. What came in stands in another column than what the others paid.
+    const isRecord = isLikeOthers || read.some(range => goesOn(sheet, rows.r1, rows.r1, range))
+    const isMissing = isGiven && isRecord && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
     if (isMissing) return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
   }
   return null

@@ -747,6 +747,44 @@ test('what a list lacks is said on its sheet, also when somebody was on another 
   assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
 })
 
+test('who goes on at once with other records of a list hears of all that its balance passes over', t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const missing = (rows: string): string => `The formulas of this list are missing in ${rows}.`
+  const cases: [inserted: number[], said: string[]][] = [
+    [
+      [12, 5],
+      [missing('row 5'), missing('row 13')],
+    ],
+    [
+      [5, 12],
+      [missing('row 12'), missing('row 5')],
+    ],
+    [[5, 6], [missing('rows 5 to 6')]],
+    [[5, 5], [missing('rows 5 to 6')]],
+    [[5, 5, 6], [missing('rows 5 to 7')]],
+  ]
+  for (const [inserted, said] of cases) {
+    const paid = Array.from({ length: 14 }, (_, i) => `|${i + 1}|=C${i + 2}+A${i + 3}-B${i + 3}`)
+    const app = appWithRows('In|Out|Left', '90||=A2', ...paid)
+    for (const row of inserted) {
+      app.selectCell(row - 1, 0)
+      app.insertRows()
+      // What comes in stands in another column than what all others have.
+      type(app, `A${row}`, '50')
+      t.mock.timers.tick(2000)
+    }
+    app.selectCell(0, 0)
+    for (let i = 0; i < 10; i++) t.mock.timers.tick(5000)
+    assert.deepEqual(
+      show.mock.calls.map(({ arguments: [text] }) => text),
+      said,
+      inserted.join(),
+    )
+    show.mock.resetCalls()
+  }
+})
+
 test('a record that gets the formulas of its list gets its rules with them', t => {
   const heard = listen(t)
   for (const [first, last, now] of [

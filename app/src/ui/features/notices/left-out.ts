@@ -1,6 +1,6 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
-import { overlaps, sameRect } from '../../../engine/core/rects.ts'
+import { contains, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { takeInRecords } from '../../../engine/edit/taking-in.ts'
 import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/unread-records.ts'
@@ -66,6 +66,8 @@ interface Told {
   notice: HTMLElement | null
   /** Not said yet: the record is only begun, or its formulas may still be typed. */
   waits: boolean
+  /** Nothing is missing yet. */
+  readonly isBegun: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
@@ -78,13 +80,16 @@ const MOST_PLACES = 10
 /** Who has let it pass so often means it, such as the next chapter below the total of another one. */
 const MOST_TIMES = 3
 const toldLast = new WeakMap<Workbook, Told>()
+/** What was still waiting when other records were written: it is said after what is said of those. */
+const unheard = new WeakMap<Workbook, Set<Told>>()
 
 followers.push(shift => {
-  const last = toldLast.get(shift.wb)
-  if (last?.uid !== shift.sheet.uid) return
-  const moved = last.places.flatMap(place => shift.rect(place) ?? [])
-  const news = moved.filter(place => !last.places.some(known => sameRect(known, place)))
-  last.places = [...last.places, ...news].slice(-MOST_PLACES)
+  for (const told of [toldLast.get(shift.wb), ...(unheard.get(shift.wb) ?? [])]) {
+    if (told?.uid !== shift.sheet.uid) continue
+    const moved = told.places.flatMap(place => shift.rect(place) ?? [])
+    const news = moved.filter(place => !told.places.some(known => sameRect(known, place)))
+    told.places = [...told.places, ...news].slice(-MOST_PLACES)
+  }
 })
 
 /**
@@ -142,22 +147,35 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
 const isElsewhere = (app: App, { uid }: Told): boolean =>
   app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
 
-/**
- * Says something once nobody has typed for a while, unless it is no longer true then. Who has gone on to a list of another
- * sheet hears of it back at this one.
- */
+/** Whether something is to be said as soon as nobody types on. */
+const isComing = ({ waits, isBegun }: Told): boolean => waits && !isBegun
+
+/** Says what others came before, once what was said of those is gone and somebody is on its sheet; false until then. */
+function sayUnheard(app: App, told: Told): boolean {
+  const last = toldLast.get(app.wb)
+  const sheet = app.wb.sheetByUid(told.uid)
+  const place = sheet && told.places.find(rows => told.isTrue(sheet, rows))
+  const isNext = !last || isElsewhere(app, last) || !(isComing(last) || last.notice?.isConnected)
+  if (place && (!isNext || isElsewhere(app, told))) return false
+  unheard.get(app.wb)?.delete(told)
+  if (place) tellLeftOut(app, sheet, place)
+  return true
+}
+
+/** Says something once nobody has typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
-    const last = toldLast.get(app.wb)
-    const sheet = app.wb.sheetByUid(told.uid)
-    if (last !== told && (!last || last.uid === told.uid || !sheet || !told.isTrue(sheet, told.rows))) return
+    if (unheard.get(app.wb)?.has(told)) {
+      if (!sayUnheard(app, told)) sayLater(app, told, say)
+      return
+    }
+    if (toldLast.get(app.wb) !== told) return
     // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
     if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return
     }
-    toldLast.set(app.wb, told)
     told.waits = false
     told.notice = say()
     told.times++
@@ -184,6 +202,10 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     return
   }
   before?.notice?.remove()
+  const isIncluded = before?.uid === uid && before.places.some(place => contains(rows, place))
+  if (before && isComing(before) && !isIncluded) {
+    unheard.set(app.wb, (unheard.get(app.wb) ?? new Set()).add(before))
+  }
   const say = (): HTMLElement | null => {
     if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
     // Formulas of a protected sheet stay as they are.
@@ -207,6 +229,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     rows,
     notice: null,
     waits: times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas'),
+    isBegun,
     isTrue,
     places: [rows],
     times,
