@@ -78,12 +78,17 @@ export function pointedAmount(text: string): TypingHint | null {
 }
 
 /**
- * Says how to type a number with a decimal comma or the name of a currency, or a date that can only have the day first;
- * null for all others.
+ * Says how to type a number with a decimal comma, with other signs between its thousands or with the name of a currency,
+ * or a date that can only have the day first; null for all others.
  */
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.
   if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
+  const parted = ordinaryAmount(text)
+  if (parted !== text && parted.includes(',')) {
+    const hint = `"${text}" is a text, which sums leave out. Commas part thousands: type ${parted}.`
+    return { kind: 'thousands', text: hint }
+  }
   const pointed = withPoint(text)
   if (pointed !== null && numberOfText(pointed) !== null) {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`

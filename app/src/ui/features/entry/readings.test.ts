@@ -259,6 +259,8 @@ test('who types a number in the way of another country learns how it is read her
     ['EUR 1.234,50', 'alone: 1,234.50.'],
     ['-20 kr', 'alone: -20.'],
     ['980.-', 'alone: 980.'],
+    ["6'300.50", 'Commas part thousands: type 6,300.50.'],
+    ['6’300', 'Commas part thousands: type 6,300.'],
     ['DKK 1,980.–', 'alone: 1,980.'],
     ['20 CHF', null],
     ['5 kg', null],
