@@ -3,8 +3,13 @@ import { numberOfText } from '../../core/index.ts'
 
 /** Amounts of that size mostly end in zeros. */
 const PHONE = /^\s*[1-9]\d\d[ \u00a0]\d{3}[ \u00a0](?!000)\d{3}\s*$/
+/** 030 123 456 is nothing else. */
+const WITH_PREFIX = /^\s*0\d+[ \u00a0]\d/
 /** A single one may be an amount. */
 const LEAST_PHONES = 2
+
+/** Whether a text looks like a telephone number rather than like an amount. */
+export const isPhone = (text: string): boolean => PHONE.test(text)
 
 /** Tells which columns of a list hold telephone numbers: those whose only numbers look like them. */
 export class PhoneColumns {
@@ -14,7 +19,8 @@ export class PhoneColumns {
   add(c: number, field: string, typed: string | null): void {
     const count = this.#phones[c] ?? 0
     if (count < 0 || typed === null) return
-    if (PHONE.test(field)) this.#phones[c] = count + 1
+    if (isPhone(field)) this.#phones[c] = count + 1
+    else if (WITH_PREFIX.test(field)) this.#phones[c] = count + LEAST_PHONES
     else if (numberOfText(typed) !== null) this.#phones[c] = Number.NEGATIVE_INFINITY
   }
 

@@ -24,10 +24,11 @@ export function asTypedHere(written: readonly (readonly string[])[]): TypedList 
   const isForeign = Array.from({ length: width }, (_, c) => haveCommas || havePoints(column(c)))
   if (!isForeign.includes(true)) return { typed: fields, read: fields }
   const phones = new PhoneColumns()
-  const numbers = fields.map(record =>
+  const numbers = written.map((record, i) =>
     record.map((field, c) => {
-      const typed = isForeign[c] ? typedField(field.trim(), ',') : field
-      if (isForeign[c]) phones.add(c, field, typed)
+      if (!isForeign[c]) return fields[i]![c]!
+      const typed = typedField(field.trim(), ',')
+      phones.add(c, field, typed)
       return typed
     }),
   )

@@ -85,6 +85,13 @@ test('telephone numbers with blanks are no amounts, and large amounts are', () =
   assert.equal(saved(), 'tel;people;sum\n601 234 567;212 559 417;3\n512 345 678;84 358 845;2,50\n')
 })
 
+test('beside telephone numbers with a 0 in front, others are none either', () => {
+  for (const tel of ['030 123 456;1,50\n171 234 567', '171 234 567;1,50\n0171 55 77']) {
+    const { sheet } = opened(`tel;sum\n${tel};12,50\n`)
+    assert.deepEqual(`${sheet.getValue(1, 0)};1,50\n${sheet.getValue(2, 0)}`, tel)
+  }
+})
+
 test('returned copies are numbers as the amounts beside them are, also with decimal commas', () => {
   for (const text of ['n,a\n12,118.80\n3-,29.70-', 'n;a\n12;118,80\n3-;29,70-']) {
     const { sheet } = opened(text)

@@ -2,6 +2,7 @@
 // days as other countries write them.
 import { numberOfText, ordinaryAmount, parseDate, parseInput } from '../../core/index.ts'
 import { withPoint } from '../../core/text-signs.ts'
+import { isPhone } from '../../edit/entries/phones.ts'
 import { parse, someNode, spansSheets } from '../../parser/index.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 
@@ -83,7 +84,7 @@ export function pointedAmount(text: string): TypingHint | null {
  */
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.
-  if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
+  if (numberOfText(text) !== null || /^\+\d+ /.test(text) || isPhone(text)) return null
   const parted = ordinaryAmount(text)
   if (parted !== text && parted.includes(',')) {
     const hint = `"${text}" is a text, which sums leave out. Commas part thousands: type ${parted}.`

@@ -1175,6 +1175,15 @@ test('a pasted list is read with the signs of its numbers', async () => {
       ],
     ],
     [
+      "Miete\t1'250\nStrom\t85,50\nGas\t1'120,75\nWasser\t12,30",
+      [
+        ['Miete', 1250],
+        ['Strom', 85.5],
+        ['Gas', 1120.75],
+        ['Wasser', 12.3],
+      ],
+    ],
+    [
       '850\t2.5\n1.250\t3.25\n1.100\t4',
       [
         [850, 2.5],

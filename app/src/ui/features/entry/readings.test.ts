@@ -249,6 +249,7 @@ test('who types a number in the way of another country learns how it is read her
     ['1,912', null],
     ['1,234.5', null],
     ['+49 170 123', null],
+    ['601 234 567', null],
     [`1${'.'.repeat(30_000)} 5`, null],
     ['31.12.2025', 'type 12/31/2025.'],
     ['31.12.25', 'type 12/31/25.'],
