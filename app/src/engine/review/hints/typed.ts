@@ -42,7 +42,7 @@ const LONGEST_AMOUNT = 40
 
 /** The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others. */
 export function foreignAmount(text: string): string | null {
-  if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null) return null
+  if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null || isPhone(text)) return null
   const typed = ordinaryAmount(text)
   if (typed !== text) return typed
   const whole = text.trim().replace(/(?<=\d)['’\u00a0\u202f ](?=\d{3}(?!\d))/g, '')
