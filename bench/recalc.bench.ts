@@ -191,3 +191,21 @@ const edits = (wb: Workbook): number =>
     for (let i = 0; i < 20; i++) wb.setInput(wb.sheets[0]!, 0, 5, i)
   })
 expect('an edit beside 10,000 formulas with TODAY, against NOW', edits(day) / edits(now), 0.08)
+
+const book = new Workbook()
+const page = book.sheets[0]!
+const LAST = 100_000
+book.batch(() => {
+  for (let r = 0; r < LAST; r++) {
+    book.setValue(page, r, 0, r % 90)
+    book.setInput(page, r, 1, r === 0 ? '=A1' : `=B${r}+A${r + 1}`)
+  }
+})
+let amount = 0
+const enterAbove = (): void => {
+  book.finishResults()
+  book.soon(() => book.setValue(page, 5, 0, ++amount))
+}
+const inOrder = time(() => book.finishResults(), enterAbove)
+const fromEnd = time(() => void page.getValue(LAST - 1, 1), enterAbove)
+expect('the last of 100,000 balances right after an entry, against computing them in order', fromEnd / inOrder, 5)

@@ -9,7 +9,7 @@ import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
 import { followNames } from './named-references.ts'
 import type { Sheet } from './sheet.ts'
-import { type CellList, computeNew, joinLeft, leave } from './slices.ts'
+import { type CellList, computeAhead, computeNew, joinLeft, leave } from './slices.ts'
 import { applySpill } from './spill.ts'
 import { followArrays } from './spilled-references.ts'
 import type { Workbook } from './workbook.ts'
@@ -153,7 +153,9 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 function computeFromStart(wb: Workbook, cell: Cell): void {
   if (!cell.dirty) return
   const needed = tryToCompute(wb, cell)
-  if (needed) atOnce(computingChain(wb, cell, needed))
+  if (!needed) return
+  computeAhead(wb, cell)
+  if (cell.dirty) atOnce(computingChain(wb, cell, needed))
 }
 
 function atOnce(steps: Generator<void>): void {

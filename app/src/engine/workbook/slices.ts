@@ -211,6 +211,35 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   return true
 }
 
+/** Milliseconds that a result may take which waits for many others. */
+const AHEAD = 50
+let isAhead = false
+/** Calculations of which that was too little: they aren't held up again. */
+const slow = new WeakSet<object>()
+
+/**
+ * Computes formulas that were left for later, in their order, until one that waits for many others has its result: the
+ * balance at the end of a year. From its end backwards, a window takes a hundred times as long for them.
+ */
+export function computeAhead(wb: Workbook, cell: Cell): void {
+  const { left } = wb
+  if (!left || isAhead || wb.batchDepth > 0 || wb.entering || slow.has(left)) return
+  isAhead = true
+  const end = Date.now() + AHEAD
+  try {
+    for (const edit of left) {
+      while (cell.dirty && edit.next < edit.cells.length && !isDisturbed(wb)) {
+        computeCell(wb, edit.cells.at(edit.next++)!)
+        if (Date.now() < end) continue
+        slow.add(left)
+        return
+      }
+    }
+  } finally {
+    isAhead = false
+  }
+}
+
 /** Of fewer formulas than one in this many, what is left is computed before the next edit: that is quicker. */
 const MUCH = 10
 
