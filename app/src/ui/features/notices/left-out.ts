@@ -66,8 +66,8 @@ interface Told {
   notice: HTMLElement | null
   /** Not said yet: the record is only begun, or its formulas may still be typed. */
   waits: boolean
-  /** Nothing is missing yet. */
-  readonly isBegun: boolean
+  /** Something is missing, and nobody had the time to read of it yet. */
+  isUnheard: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
@@ -80,7 +80,7 @@ const MOST_PLACES = 10
 /** Who has let it pass so often means it, such as the next chapter below the total of another one. */
 const MOST_TIMES = 3
 const toldLast = new WeakMap<Workbook, Told>()
-/** What was still waiting when other records were written: it is said after what is said of those. */
+/** What nobody had read yet when other records were written: it is said after what is said of those. */
 const unheard = new WeakMap<Workbook, Set<Told>>()
 
 followers.push(shift => {
@@ -91,6 +91,9 @@ followers.push(shift => {
     told.places = [...told.places, ...news].slice(-MOST_PLACES)
   }
 })
+
+/** Whether something is still to be said, or stands there. */
+const isOpen = ({ waits, notice }: Told): boolean => waits || notice?.isConnected === true
 
 /**
  * Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. Of the
@@ -106,8 +109,7 @@ function takeBack(app: App): void {
     return
   }
   const now = sheet && last.places.find(place => last.isTrue(sheet, place))
-  const isOpen = last.waits || last.notice?.isConnected === true
-  if (now && !isOpen) return
+  if (now && !isOpen(last)) return
   last.notice?.remove()
   toldLast.delete(wb)
   if (!now) return
@@ -147,28 +149,27 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
 const isElsewhere = (app: App, { uid }: Told): boolean =>
   app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
 
-/** Whether something is to be said as soon as nobody types on. */
-const isComing = ({ waits, isBegun }: Told): boolean => waits && !isBegun
-
-/** Says what others came before, once what was said of those is gone and somebody is on its sheet; false until then. */
-function sayUnheard(app: App, told: Told): boolean {
-  const last = toldLast.get(app.wb)
-  const sheet = app.wb.sheetByUid(told.uid)
-  const place = sheet && told.places.find(rows => told.isTrue(sheet, rows))
-  const isNext = !last || isElsewhere(app, last) || !(isComing(last) || last.notice?.isConnected)
-  if (place && (!isNext || isElsewhere(app, told))) return false
-  unheard.get(app.wb)?.delete(told)
-  if (place) tellLeftOut(app, sheet, place)
-  return true
+/** Says what others came before, once what was said of those is gone and somebody is on its sheet. */
+function sayAfterOthers(app: App, told: Told): void {
+  const all = unheard.get(app.wb) ?? new Set()
+  unheard.set(app.wb, all.add(told))
+  setTimeout(() => {
+    const last = toldLast.get(app.wb)
+    const sheet = app.wb.sheetByUid(told.uid)
+    const place = sheet && told.places.find(rows => told.isTrue(sheet, rows))
+    const isOthersTurn = last && !isElsewhere(app, last) && isOpen(last)
+    if (place && (isOthersTurn || isElsewhere(app, told))) {
+      sayAfterOthers(app, told)
+      return
+    }
+    all.delete(told)
+    if (place) tellLeftOut(app, sheet, place)
+  }, GOING_ON)
 }
 
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
-    if (unheard.get(app.wb)?.has(told)) {
-      if (!sayUnheard(app, told)) sayLater(app, told, say)
-      return
-    }
     if (toldLast.get(app.wb) !== told) return
     // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
     if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
@@ -179,6 +180,9 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
     told.waits = false
     told.notice = say()
     told.times++
+    setTimeout(() => {
+      told.isUnheard = false
+    }, GOING_ON)
   }, GOING_ON)
 }
 
@@ -201,11 +205,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     if (!sameRect(rows, last.rows)) toldLast.set(app.wb, { ...last, rows, places: [rows] })
     return
   }
-  before?.notice?.remove()
   const isIncluded = before?.uid === uid && before.places.some(place => contains(rows, place))
-  if (before && isComing(before) && !isIncluded) {
-    unheard.set(app.wb, (unheard.get(app.wb) ?? new Set()).add(before))
-  }
+  if (before?.isUnheard && isOpen(before) && !isIncluded) sayAfterOthers(app, before)
+  before?.notice?.remove()
   const say = (): HTMLElement | null => {
     if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
     // Formulas of a protected sheet stay as they are.
@@ -223,13 +225,14 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   const isBegun = found?.end === null
   // Of rows that become more it is said again once nobody types on.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
+  const waits = times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas')
   const told: Told = {
     text,
     uid,
     rows,
     notice: null,
-    waits: times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas'),
-    isBegun,
+    waits,
+    isUnheard: waits && !isBegun,
     isTrue,
     places: [rows],
     times,
