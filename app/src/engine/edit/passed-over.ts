@@ -10,7 +10,16 @@ import { tableAt } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { asIn, goingOnFrom, isAlike, type Known, refsOf, rowRead, writeFormula } from './shared-formulas.ts'
+import {
+  asIn,
+  goingOnFrom,
+  isAlike,
+  type Known,
+  MOST_PASSED,
+  refsOf,
+  rowRead,
+  writeFormula,
+} from './shared-formulas.ts'
 
 /** A formula that passes over inserted rows right above it. */
 interface Passing extends CellPos {
@@ -26,9 +35,6 @@ export interface PassingRecord {
   /** The first row that is written: those above it stay as they are. */
   readonly from: number
 }
-
-/** Rows that may have been inserted together. */
-const MOST_ROWS = 100
 
 function known(sheet: Sheet, r: number, c: number): Known | null {
   const tree = r < 0 || r >= MAX_ROWS ? null : sheet.getCell(r, c)?.f
@@ -72,7 +78,7 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
   // Whole columns end with what is filled.
   const line = isWholeCol(area) ? sheet.usedBounds().r2 : area.r2
   const r = line + 1
-  const most = Math.min(MOST_ROWS, line - sheet.insertedRows.previousOutside(line))
+  const most = Math.min(MOST_PASSED, line - sheet.insertedRows.previousOutside(line))
   if (most <= 0 || r >= MAX_ROWS || sheet.protection) return []
   const filled = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ hasInput }) => hasInput)
   const records: Passing[][] = []
@@ -142,4 +148,17 @@ export function writeBetween<T>(sheet: Sheet, area: Rect, write: () => T): T {
   const result = write()
   goOnFromNew(sheet, records)
   return result
+}
+
+/**
+ * Has the formulas of a record pass over rows right above it that were inserted and are still blank, as those of the
+ * record below them do: a balance goes on from the last one. The caller recalculates.
+ */
+export function passOverBlank(sheet: Sheet, { r1: r, c1, c2 }: Rect): void {
+  for (const c of numbersFrom(c1, c2)) {
+    const tree = known(sheet, r, c)?.tree
+    let source = r - 1
+    while (r - source <= MOST_PASSED && sheet.insertedRows.has(source) && !sheet.getCell(source, c)?.hasInput) source--
+    if (tree && source < r - 1 && known(sheet, source, c)) writeFormula(sheet, r, c, goingOnFrom(tree, r - 1, source))
+  }
 }

@@ -32,6 +32,8 @@ export interface ListRows {
   last: number
   /** They were inserted blank: formulas around them may pass over them so far. */
   isInserted?: boolean
+  /** Formulas around them may also pass over other rows that were inserted and calculate nothing yet. */
+  passesOthers?: boolean
   /** The list is a table: its first and last row are known for sure. */
   isTable?: boolean
 }
@@ -119,6 +121,9 @@ export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {
 
 // ---- columns ----
 
+/** Rows that may have been inserted together. */
+export const MOST_PASSED = 100
+
 /**
  * A formula beside some rows as it says what its list does: if these were inserted, as it read before they came. Windows
  * over records of a table, such as the average of three days, go on over as many by themselves.
@@ -130,6 +135,14 @@ export function asListed(known: Known, { at, count, isInserted, isTable }: ListR
   const moved = rowFor(r) - r
   const isWindow = ({ ar1, ar2, r1, r2 }: RefNode): boolean => isTable === true && !ar1 && !ar2 && r1 !== r2
   return { r: r + moved, tree: withRows(tree, (row, ref) => (isWindow(ref) ? row + moved : rowFor(row))) }
+}
+
+/** What a formula says once all rows right above it that were inserted blank calculate as well, new ones apart. */
+function goingOnFromAll(sheet: Sheet, { r, tree }: Known, c: number, { at, count }: ListRows): Known {
+  const isNew = (row: number): boolean => row >= at && row < at + count
+  let source = r - 1
+  while (r - source <= MOST_PASSED && sheet.insertedRows.has(source) && !sheet.getCell(source, c)?.hasInput) source--
+  return { r, tree: source < r - 1 ? goingOnFrom(tree, source, isNew(r - 1) ? at - 1 : r - 1) : tree }
 }
 
 /** Records above new rows, or below them, that are asked: more where all but one of the nearest calculate. */
@@ -152,7 +165,9 @@ function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)
   const known = (cell: Cell | undefined): (Known | null)[] => {
     if (cell?.hasInput && !cell.isFormula) return isInserted && !isTable ? [null] : []
     const tree = cell && formulaIn(sheet, cell.r, c)
-    return [tree ? asListed({ r: cell.r, tree }, rows) : null]
+    if (!tree) return [null]
+    const own = { r: cell.r, tree }
+    return [asListed(rows.passesOthers ? goingOnFromAll(sheet, own, c, rows) : own, rows)]
   }
   return [cellsFrom(at - 1, -1, most).flatMap(known), cellsFrom(at + count, 1, most).flatMap(known)]
 }

@@ -17,6 +17,7 @@ import { showNewRows } from './charts/index.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
+import { passOverBlank, writeBetween } from './passed-over.ts'
 import { isFilled } from './room.ts'
 import { asIn, refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
@@ -42,8 +43,12 @@ export function takeInRecords(found: LeftOut): void {
       const { before, now } = found.growth
       growReaders(found.growth)
       if (now.r2 > before.r2) showNewRows(sheet, before.r1, { ...records, r1: before.r2 + 1, r2: now.r2 })
-    } else continueRules(sheet, records)
-    continueList(found)
+      continueList(found)
+      return
+    }
+    continueRules(sheet, records)
+    writeBetween(sheet, records, () => continueList(found))
+    passOverBlank(sheet, records)
     return
   }
   const r = moveToGroup(sheet, records, subtotal)

@@ -14,7 +14,7 @@ import { goesOnAbove } from './headings.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
-import { type ListRows, missingFormula, refsOf } from './shared-formulas.ts'
+import { type ListRows, MOST_PASSED, missingFormula, refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals } from './tables/growing.ts'
 import { isSum } from './totals.ts'
@@ -315,10 +315,8 @@ export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => 
   first: Math.max(0, r1 - 3),
   last: Math.min(MAX_ROWS - 1, r2 + 3),
   isInserted: insertedRows.has(r1),
+  passesOthers: true,
 })
-
-/** Inserted records that are looked at together. */
-const MOST_INSERTED = 100
 
 /**
  * Some rows with the records right above and below them that were inserted, too, and calculate nothing yet: the formulas
@@ -332,8 +330,8 @@ function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
   }
   let { r1, r2 } = rows
   if (!sheet.insertedRows.has(r1) || !sheet.insertedRows.has(r2)) return rows
-  while (rows.r1 - r1 < MOST_INSERTED && isOneMore(r1 - 1)) r1--
-  while (r2 - rows.r2 < MOST_INSERTED && isOneMore(r2 + 1)) r2++
+  while (rows.r1 - r1 < MOST_PASSED && isOneMore(r1 - 1)) r1--
+  while (r2 - rows.r2 < MOST_PASSED && isOneMore(r2 + 1)) r2++
   return { ...rows, r1, r2 }
 }
 

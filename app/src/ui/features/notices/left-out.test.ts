@@ -763,6 +763,10 @@ test('who goes on at once with other records of a list hears of all that its bal
     [[5, 6], [missing('rows 5 to 6')]],
     [[5, 5], [missing('rows 5 to 6')]],
     [[5, 5, 6], [missing('rows 5 to 7')]],
+    [
+      [6, 8, 10],
+      [missing('row 10'), missing('row 6'), missing('row 8')],
+    ],
   ]
   for (const [inserted, said] of cases) {
     const paid = Array.from({ length: 14 }, (_, i) => `|${i + 1}|=C${i + 2}+A${i + 3}-B${i + 3}`)
@@ -781,6 +785,8 @@ test('who goes on at once with other records of a list hears of all that its bal
       said,
       inserted.join(),
     )
+    for (const { arguments: args } of [...show.mock.calls]) (args as unknown as [string, number, NoticeAction])[2].run()
+    assert.equal(app.sheet.getValue(15 + inserted.length, 2), 90 - 105 + inserted.length * 50)
     show.mock.resetCalls()
   }
 })

@@ -92,6 +92,10 @@ followers.push(shift => {
   }
 })
 
+/** Where something is true now that was said of some rows: where they went last, unless that was undone. */
+const placeNow = (sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | undefined =>
+  places.findLast(place => isTrue(sheet, place))
+
 /** Whether something is still to be said, or stands there. */
 const isOpen = ({ waits, notice }: Told): boolean => waits || notice?.isConnected === true
 
@@ -104,11 +108,11 @@ function takeBack(app: App): void {
   const last = toldLast.get(wb)
   if (!last || wb.indexStale) return
   const sheet = wb.sheetByUid(last.uid)
-  if (sheet && last.isTrue(sheet, last.rows)) {
+  const now = sheet && placeNow(sheet, last)
+  if (now && sameRect(now, last.rows)) {
     last.goesOn = true
     return
   }
-  const now = sheet && last.places.find(place => last.isTrue(sheet, place))
   if (now && !isOpen(last)) return
   last.notice?.remove()
   toldLast.delete(wb)
@@ -156,7 +160,7 @@ function sayAfterOthers(app: App, told: Told): void {
   setTimeout(() => {
     const last = toldLast.get(app.wb)
     const sheet = app.wb.sheetByUid(told.uid)
-    const place = sheet && told.places.find(rows => told.isTrue(sheet, rows))
+    const place = sheet && placeNow(sheet, told)
     const isOthersTurn = last && !isElsewhere(app, last) && isOpen(last)
     if (place && (isOthersTurn || isElsewhere(app, told))) {
       sayAfterOthers(app, told)
