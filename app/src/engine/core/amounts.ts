@@ -3,10 +3,12 @@ import { withPoint } from './text-signs.ts'
 import { numberOfText } from './typed-input.ts'
 
 const AMOUNT = /^([-+]?\d+(?:[.,]\d+)*)\s?\p{L}+\.?$/u
+/** Footnotes behind a number, as lists of web pages have them: 1,234[3] and 1,234¹. 10³ is a power. */
+const NOTED = /^(?!10[²³⁴-⁹])([-+]?\d+(?:[.,]\d+)*)\s?(?:(?:\[\w{1,3}\])+|[¹²³⁴-⁹][⁰¹²³⁴-⁹,]*)$/
 
 /** The number before a unit, as it is typed alone; null for numbers and all other texts. */
 export function numberBeforeUnit(text: string): string | null {
-  const [, number] = AMOUNT.exec(text.trim()) ?? []
+  const [, number] = AMOUNT.exec(text.trim()) ?? NOTED.exec(text.trim()) ?? []
   if (number === undefined || numberOfText(text) !== null) return null
   return numberOfText(number) === null ? withPoint(number) : number
 }

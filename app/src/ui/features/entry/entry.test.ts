@@ -418,6 +418,9 @@ test('who writes numbers and dates as in another country is told once how to typ
 test('who types a unit where a formula counts, or a word that no formula knows, is told once', t => {
   const cases: [entries: string[], said: string[]][] = [
     [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. Type the number alone: 2.']],
+    [['134[3]', '3', '=SUM(A1:A2)'], ['"134[3]" in A1 is a text, which sums leave out. Type the number alone: 134.']],
+    [['1,234¹', '3', '=SUM(A1:A2)'], ['"1,234¹" in A1 is a text, which sums leave out. Type the number alone: 1,234.']],
+    [['10³', '3', '=SUM(A1:A2)'], []],
     [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. If it means -6, type it like this.']],
     [
       ['12', '- 29.70', '=SUM(A1:A2)'],
