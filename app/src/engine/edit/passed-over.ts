@@ -12,6 +12,8 @@ import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import {
   asIn,
+  beyondBlank,
+  goesOnFrom,
   goingOnFrom,
   isAlike,
   type Known,
@@ -151,14 +153,19 @@ export function writeBetween<T>(sheet: Sheet, area: Rect, write: () => T): T {
 }
 
 /**
- * Has the formulas of a record pass over rows right above it that were inserted and are still blank, as those of the
- * record below them do: a balance goes on from the last one. The caller recalculates.
+ * Has the formulas of new records, and those of the record that follows them, pass over rows between them that were
+ * inserted and are still blank: a balance goes on from the last one there is. The caller recalculates.
  */
-export function passOverBlank(sheet: Sheet, { r1: r, c1, c2 }: Rect): void {
+export function goOnOverBlank(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
   for (const c of numbersFrom(c1, c2)) {
-    const tree = known(sheet, r, c)?.tree
-    let source = r - 1
-    while (r - source <= MOST_PASSED && sheet.insertedRows.has(source) && !sheet.getCell(source, c)?.hasInput) source--
-    if (tree && source < r - 1 && known(sheet, source, c)) writeFormula(sheet, r, c, goingOnFrom(tree, r - 1, source))
+    const own = known(sheet, r1, c)
+    const [above, below] = [beyondBlank(sheet, r1, c, -1), beyondBlank(sheet, r2, c, 1)]
+    const next = own && known(sheet, below, c)
+    if (next && goesOnFrom(next.tree, above) && areAlike(own, linked(next, above))) {
+      writeFormula(sheet, below, c, goingOnFrom(next.tree, above, r2))
+    }
+    if (own && above < r1 - 1 && known(sheet, above, c)) {
+      writeFormula(sheet, r1, c, goingOnFrom(own.tree, r1 - 1, above))
+    }
   }
 }

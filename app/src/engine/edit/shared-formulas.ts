@@ -137,12 +137,19 @@ export function asListed(known: Known, { at, count, isInserted, isTable }: ListR
   return { r: r + moved, tree: withRows(tree, (row, ref) => (isWindow(ref) ? row + moved : rowFor(row))) }
 }
 
+/** The next row above another one (-1), or below it (1), past those that were inserted and have nothing in a column. */
+export function beyondBlank(sheet: Sheet, r: number, c: number, by: 1 | -1): number {
+  let row = r + by
+  const isBlank = (): boolean => sheet.insertedRows.has(row) && !sheet.getCell(row, c)?.hasInput
+  while (Math.abs(row - r) <= MOST_PASSED && isBlank()) row += by
+  return row
+}
+
 /** What a formula says once all rows right above it that were inserted blank calculate as well, new ones apart. */
 function goingOnFromAll(sheet: Sheet, { r, tree }: Known, c: number, { at, count }: ListRows): Known {
-  const isNew = (row: number): boolean => row >= at && row < at + count
-  let source = r - 1
-  while (r - source <= MOST_PASSED && sheet.insertedRows.has(source) && !sheet.getCell(source, c)?.hasInput) source--
-  return { r, tree: source < r - 1 ? goingOnFrom(tree, source, isNew(r - 1) ? at - 1 : r - 1) : tree }
+  const isNew = r - 1 >= at && r - 1 < at + count
+  const source = beyondBlank(sheet, r, c, -1)
+  return { r, tree: source < r - 1 ? goingOnFrom(tree, source, isNew ? at - 1 : r - 1) : tree }
 }
 
 /** Records above new rows, or below them, that are asked: more where all but one of the nearest calculate. */
@@ -153,11 +160,20 @@ const ASKED = { near: 3, most: 5 }
  * an entry are passed over, except where nobody asked for formulas: lines of a model have each their own.
  */
 function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)[], below: (Known | null)[]] {
-  const { at, count, first, last, isInserted, isTable } = rows
-  const cellsFrom = (r: number, by: 1 | -1, most: number): (Cell | undefined)[] =>
-    Array.from({ length: most }, (_, i) => r + i * by)
-      .filter(row => row >= first && row <= last)
-      .map(row => sheet.getCell(row, c))
+  const { at, count, first, last, isInserted, isTable, passesOthers } = rows
+  const cellsFrom = (from: number, by: 1 | -1, most: number): (Cell | undefined)[] => {
+    const cells: (Cell | undefined)[] = []
+    let r = from - by
+    let passed = 0
+    while (cells.length < most) {
+      const next = passesOthers ? beyondBlank(sheet, r, c, by) : r + by
+      passed += Math.abs(next - r) - 1
+      r = next
+      if (r < Math.max(0, first - passed) || r > last + passed) break
+      cells.push(sheet.getCell(r, c))
+    }
+    return cells
+  }
   const near = [...cellsFrom(at - 1, -1, ASKED.near), ...cellsFrom(at + count, 1, ASKED.near)]
   // Where people type, or leave most cells blank, they go on doing so.
   const others = near.filter(cell => !cell?.isFormula)
@@ -235,6 +251,7 @@ export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | n
 
 /** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
 export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
-  const isBeside = [rows.at - 1, rows.at + rows.count].some(r => formulaIn(sheet, r, c) !== null)
+  const beside = [beyondBlank(sheet, rows.at, c, -1), beyondBlank(sheet, rows.at + rows.count - 1, c, 1)]
+  const isBeside = beside.some(r => formulaIn(sheet, r, c) !== null)
   return isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
 }

@@ -17,7 +17,7 @@ import { showNewRows } from './charts/index.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './lists.ts'
-import { passOverBlank, writeBetween } from './passed-over.ts'
+import { goOnOverBlank } from './passed-over.ts'
 import { isFilled } from './room.ts'
 import { asIn, refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
@@ -47,8 +47,8 @@ export function takeInRecords(found: LeftOut): void {
       return
     }
     continueRules(sheet, records)
-    writeBetween(sheet, records, () => continueList(found))
-    passOverBlank(sheet, records)
+    continueList(found)
+    goOnOverBlank(sheet, records)
     return
   }
   const r = moveToGroup(sheet, records, subtotal)

@@ -14,7 +14,7 @@ import { goesOnAbove } from './headings.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
-import { type ListRows, MOST_PASSED, missingFormula, refsOf } from './shared-formulas.ts'
+import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals } from './tables/growing.ts'
 import { isSum } from './totals.ts'
@@ -337,7 +337,9 @@ function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
 
 /** Records between or beside others that lack formulas which those share. */
 function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
-  const sides = [rows.r1 - 1, rows.r2 + 1].filter(r => r >= 0 && r < MAX_ROWS)
+  const sides = [beyondBlank(sheet, rows.r1, rows.c1, -1), beyondBlank(sheet, rows.r2, rows.c1, 1)].filter(
+    r => r >= 0 && r < MAX_ROWS,
+  )
   const columns = columnsOf(sheet, sides[0]!, sides.at(-1)!, rows)
   if (!columns) return null
   const records = { ...rows, ...columns }

@@ -747,6 +747,22 @@ test('what a list lacks is said on its sheet, also when somebody was on another 
   assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
 })
 
+test('a balance goes on over the records that were filled among blank rows', t => {
+  const heard = listen(t)
+  const app = appWithRows('In|Left', '90|=A2', '1|=B2+A3', '2|=B3+A4', '3|=B4+A5', '4|=B5+A6', '5|=B6+A7')
+  app.setSelection(rect('A5:A7'))
+  app.insertRows()
+  for (const [at, closing] of [
+    ['A6', 155],
+    ['A5', 205],
+    ['A7', 255],
+  ] as const) {
+    type(app, at, '50')
+    heard().act()
+    assert.equal(app.sheet.getValue(9, 1), closing, at)
+  }
+})
+
 test('who goes on at once with other records of a list hears of all that its balance passes over', t => {
   const show = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })
