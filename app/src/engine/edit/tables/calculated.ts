@@ -33,6 +33,15 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
   return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
 }
 
+/** Whether the second of two records goes on from the first one, as a balance does: there it would read the heading. */
+export function beginsBalance(sheet: Sheet, table: Table, i: number): boolean {
+  const [first, last, c] = [dataR1(table), dataR2(table), table.c1 + i]
+  const second = last === first + 1 && formulaIn(sheet, first, c) && formulaIn(sheet, last, c)
+  const readsFirst = (node: Node): boolean =>
+    node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 === first && node.r2 === first
+  return !!second && someNode(second, readsFirst)
+}
+
 /** Whether the records of a table calculate alike in a column, from the first one on. */
 export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean {
   const [known, r] = [columnFormula(sheet, table, i), dataR1(table)]

@@ -13,7 +13,7 @@ import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { readsOwnColumn, saysOnlyTotal } from '../totals.ts'
-import { fillRecords } from './calculated.ts'
+import { beginsBalance, fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -110,6 +110,8 @@ function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, 
   if (!formula || !holdsOnly(sheet, table, c, r, prev ?? inFirstRow(table, r, formula), true)) return
   // Only now does it know the table around it.
   adoptFormat(sheet, r, c)
+  table.columns[i]!.calc = true
+  if (r === dataR2(table) && beginsBalance(sheet, table, i)) return
   const { numFmt = null } = sheet.getStyle(r, c)
   const other = dataR1(table) === r ? r + 1 : dataR1(table)
   /** The format that the others have from the formula before. */
@@ -120,7 +122,6 @@ function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, 
     const { numFmt: own = null } = sheet.getStyle(row, c)
     if (own !== numFmt && (own === null || own === taken)) sheet.wb.setStyle(sheet, row, c, { numFmt })
   }
-  table.columns[i]!.calc = true
 }
 
 /** What a header cell says. */

@@ -677,6 +677,20 @@ test('the second record of a table calculates what its first one does', () => {
   assert.deepEqual(inputsOf(app, 'B2:C3'), ['=A2*2|=SUM(A$2:A2)', '=A3*2|=SUM(A$2:A3)'])
 })
 
+test('a cash book can begin in a table: its second record leaves the first one alone, and the third goes on', () => {
+  const balance = ['=B2', '=C2+B3', '=C3+B4']
+  for (const typed of [true, false]) {
+    const app = appWithRows('Day|Amount|Balance', '1|10|=B2', ...(typed ? [] : ['2|20|=C2+B3']))
+    app.doCreateTable(rect(typed ? 'A1:C2' : 'A1:C3'), true, null)
+    if (typed) {
+      app.commitEdit({ uid: app.sheet.uid, r: 2, c: 1 }, '20')
+      app.commitEdit({ uid: app.sheet.uid, r: 2, c: 2 }, '=C2+B3')
+    }
+    app.commitEdit({ uid: app.sheet.uid, r: 3, c: 1 }, '5')
+    assert.deepEqual(inputsOf(app, 'C2:C4'), balance)
+  }
+})
+
 test('a column that only some records calculate leaves new ones blank', () => {
   const weeks = [4, 7, 10].flatMap(r => [`|1|`, `|2|`, `|3|=SUM(B${r - 2}:B${r})`])
   const kinds = numbersFrom(2, 9).map(r => `|1|=B${r}${r % 2 === 0 ? '' : '*60'}`)
