@@ -99,9 +99,9 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   while (opensGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
   const list = headings === 0 ? listAt(sheet, r1, c1) : null
   const isFirst = list !== null && list.r1 + Number(list.hasHeader) === r1
-  // Below a blank row the list goes on.
-  const isAbove =
-    isFirst && !cellsIn(sheet, { r1: Math.max(0, r1 - 3), c1, r2: r1 - 1, c2 }).some(cell => cell.isFormula)
+  // Below a blank row the list goes on, and below all that were inserted.
+  const above = Math.max(0, sheet.insertedRows.previousOutside(r1 - 1) - 2)
+  const isAbove = isFirst && !cellsIn(sheet, { r1: above, c1, r2: r1 - 1, c2 }).some(cell => cell.isFormula)
   return {
     ...newRows(sheet, records),
     ...{ c1, c2 },

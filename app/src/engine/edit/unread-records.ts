@@ -1,7 +1,7 @@
 // Records that stand right below or above a list without being part of it for those that read it: its totals, charts
 // and PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { overlaps, sameRect } from '../core/rects.ts'
+import { holdsCell, overlaps, sameRect } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, Table } from '../types.ts'
@@ -199,12 +199,20 @@ function endOfCounted(
  * records, or of its first two, holds anything there.
  */
 function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> | null {
-  for (let c = Math.max(0, c1 - 1); c <= Math.min(c2 + 1, MAX_COLS - 1); c++) {
-    const r = [edge, inner].find(row => sheet.getValue(row, c) !== null)
-    const region = r === undefined ? null : currentRegion(sheet, r, c)
-    if (region) return { c1: Math.min(c1, region.c1), c2: Math.max(c2, region.c2) }
+  const beside = numbersFrom(Math.max(0, c1 - 1), Math.min(c2 + 1, MAX_COLS - 1))
+  const regions: Rect[] = []
+  for (const r of [edge, inner]) {
+    const c = beside.find(col => sheet.getValue(r, col) !== null)
+    // Blank rows may part the two.
+    const isKnown = c === undefined || regions.some(region => holdsCell(region, r, c))
+    const region = isKnown ? null : currentRegion(sheet, r, c)
+    if (region) regions.push(region)
   }
-  return null
+  if (regions.length === 0) return null
+  return {
+    c1: Math.min(c1, ...regions.map(region => region.c1)),
+    c2: Math.max(c2, ...regions.map(region => region.c2)),
+  }
 }
 
 /** The level of a position: 1 for 2, and 3 for 2.1.12; null for all other values. */
@@ -337,9 +345,9 @@ function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
 
 /** Records between or beside others that lack formulas which those share. */
 function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
-  const sides = [beyondBlank(sheet, rows.r1, rows.c1, -1), beyondBlank(sheet, rows.r2, rows.c1, 1)].filter(
-    r => r >= 0 && r < MAX_ROWS,
-  )
+  // Inserted rows may still be blank.
+  const above = sheet.insertedRows.previousOutside(rows.r1 - 1)
+  const sides = [above, beyondBlank(sheet, rows.r2, rows.c1, 1)].filter(r => r >= 0 && r < MAX_ROWS)
   const columns = columnsOf(sheet, sides[0]!, sides.at(-1)!, rows)
   if (!columns) return null
   const records = { ...rows, ...columns }

@@ -761,6 +761,20 @@ test('a balance goes on over the records that were filled among blank rows', t =
     heard().act()
     assert.equal(app.sheet.getValue(9, 1), closing, at)
   }
+
+  // Each among blank rows of its own, with other columns filled than beside them.
+  const rows = Array.from({ length: 9 }, (_, i) => `x||1|=D${i + 2}+B${i + 3}-C${i + 3}`)
+  const parted = appWithRows('What|In|Out|Left', 'x|90||=B2', ...rows)
+  for (const at of [5, 8]) {
+    parted.setSelection(rect(`A${at}:A${at + 2}`))
+    parted.insertRows()
+    type(parted, `B${at + 1}`, '50')
+  }
+  // The second one is said first.
+  const show = t.mock.method(notices, 'show', () => null)
+  for (let i = 0; i < 6; i++) t.mock.timers.tick(5000)
+  for (const { arguments: args } of [...show.mock.calls]) (args as unknown as [string, number, NoticeAction])[2].run()
+  assert.deepEqual(inputsOf(parted, 'D5:D11'), ['', '=D4+B6-C6', '', '', '=D6+B9-C9', '', '=D9+B11-C11'])
 })
 
 test('who goes on at once with other records of a list hears of all that its balance passes over', t => {

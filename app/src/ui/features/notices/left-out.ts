@@ -209,7 +209,8 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     if (!sameRect(rows, last.rows)) toldLast.set(app.wb, { ...last, rows, places: [rows] })
     return
   }
-  const isIncluded = before?.uid === uid && before.places.some(place => contains(rows, place))
+  const placeBefore = before?.uid === uid ? placeNow(sheet, before) : undefined
+  const isIncluded = placeBefore !== undefined && contains(rows, placeBefore)
   if (before?.isUnheard && isOpen(before) && !isIncluded) sayAfterOthers(app, before)
   before?.notice?.remove()
   const say = (): HTMLElement | null => {
