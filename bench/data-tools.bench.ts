@@ -3,7 +3,7 @@
 import { findInsights } from '../app/src/engine/analysis/insights/index.ts'
 import { fillDataTable } from '../app/src/engine/analysis/what-if/data-tables.ts'
 import { pivotSource } from '../app/src/engine/data/pivot/index.ts'
-import { addSubtotals } from '../app/src/engine/edit/subtotals.ts'
+import { addSubtotals } from '../app/src/engine/edit/lists/subtotals.ts'
 import { Workbook } from '../app/src/engine/index.ts'
 import type { Sheet } from '../app/src/engine/workbook/sheet.ts'
 import { expect, time } from './measure.ts'

@@ -2,7 +2,7 @@
 // sheet of customers that they look up, and a summary. How long each command holds the window, before the rest is
 // calculated in slices, against putting as many plain lists in another order.
 import { pasteInto, readBlock } from '../app/src/engine/edit/blocks/paste.ts'
-import { addSubtotals } from '../app/src/engine/edit/subtotals.ts'
+import { addSubtotals } from '../app/src/engine/edit/lists/subtotals.ts'
 import { dissolveTable } from '../app/src/engine/edit/tables/making.ts'
 import { Workbook } from '../app/src/engine/index.ts'
 import type { CellValue } from '../app/src/engine/types.ts'

@@ -68,8 +68,8 @@ function pathOf(target: string): string {
 }
 
 /**
- * The paths that the target of a link may mean: as it stands, as an address, and without the place in the file. Names of
- * files may have all these signs.
+ * The paths that the target of a link may mean: as it stands, as an address, and without the place in the file. Names
+ * of files may have all these signs.
  */
 function pathsOf(target: string): string[] {
   const path = pathOf(target)

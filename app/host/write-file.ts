@@ -50,7 +50,9 @@ function mustBeFile(found: Stats): Stats {
 /** The state of a file. Rejects for folders, and for pipes and devices, which may never end. */
 export const ordinaryFile = async (path: string): Promise<Stats> => mustBeFile(await stat(path))
 
-/** Characters that names on Windows can't have. What stands behind a colon would go into a hidden part of another file. */
+/**
+ * Characters that names on Windows can't have. What stands behind a colon would go into a hidden part of another file.
+ */
 const FORBIDDEN = /[<>:"|?*]/
 
 async function replace(target: string, bytes: Uint8Array | string, seen?: number): Promise<Stats> {

@@ -1,6 +1,6 @@
 // Consolidate: values of several ranges that stand at the same place, or under the same labels, come to one.
 import { foldCase, numToText } from '../core/index.ts'
-import { FNS, type FunctionKey } from '../edit/subtotals.ts'
+import { FNS, type FunctionKey } from '../edit/lists/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import { common, formatAt } from '../workbook/formats-of-cells.ts'

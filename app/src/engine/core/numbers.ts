@@ -31,8 +31,8 @@ const NOISE = 2e-15
 const SMALLEST = 1e-300
 
 /**
- * The whole second or number of few decimals that is meant by what is left of numbers of a size: these have taken digits
- * from its fraction. Null where it is neither.
+ * The whole second or number of few decimals that is meant by what is left of numbers of a size: these have taken
+ * digits from its fraction. Null where it is neither.
  */
 export function meantBy(left: number, size: number): number | null {
   const lost = size * 2 * Number.EPSILON

@@ -181,8 +181,8 @@ const columnResults = remembering((_: readonly Value[]): ColumnResult[] => [])
 export const LONGEST_KEPT = 200_000
 
 /**
- * Works out once what formulas down a table share, such as MONTH(A:A) or A:A&B:B: they all get the same lists of values.
- * `by` stands for the operator or function.
+ * Works out once what formulas down a table share, such as MONTH(A:A) or A:A&B:B: they all get the same lists of
+ * values. `by` stands for the operator or function.
  */
 export function onceForColumns(by: unknown, given: readonly Value[], compute: () => Value): Value {
   const arrays = given.filter(arg => arg instanceof Matrix)

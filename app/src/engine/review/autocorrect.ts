@@ -1,6 +1,6 @@
 // AutoCorrect: mends a typed text when it is entered. It only touches what can't have been meant: "(c)" is a sign
 // before a year and a letter elsewhere, and "MWh" looks like a slip of the Shift key, but "mwh" is no word.
-import type { TableHabits } from '../edit/written-records.ts'
+import type { TableHabits } from '../edit/lists/written-records.ts'
 import { isRecord } from '../workbook/plain-data.ts'
 import { isAddress } from './spelling.ts'
 import type { WordList } from './word-list.ts'

@@ -25,8 +25,8 @@ function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Loca
 const HIDING_FIELDS = ['hiddenCols', 'hiddenRows', 'filteredRows'] as const
 
 /**
- * A picture or icon that was put into a row, or whose row is high enough for it now, goes with the row from then on, so that it
- * is hidden, too, when a filter hides the row. True when there was any.
+ * A picture or icon that was put into a row, or whose row is high enough for it now, goes with the row from then on, so
+ * that it is hidden, too, when a filter hides the row. True when there was any.
  */
 function settleInRows(
   sheet: Sheet,

@@ -60,7 +60,9 @@ export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
 interface FileSource {
   path: string
-  /** The end of the path that names the file from the workbook's own folder, where it was below that at the last save. */
+  /**
+   * The end of the path that names the file from the workbook's own folder, where it was below that at the last save.
+   */
   beside?: string
 }
 

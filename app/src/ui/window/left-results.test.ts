@@ -4,7 +4,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../engine/core/index.ts'
-import { addSubtotals } from '../../engine/edit/subtotals.ts'
+import { addSubtotals } from '../../engine/edit/lists/subtotals.ts'
 import { Workbook } from '../../engine/index.ts'
 import type { App } from '../app.ts'
 import { headlessApp } from '../testing/headless.ts'

@@ -2,7 +2,7 @@
 import { addr, isBlank, quoteSheet } from '../../core/index.ts'
 import { counted } from '../../core/texts.ts'
 import type { Chart } from '../../drawing/records.ts'
-import { listIn } from '../../edit/lists.ts'
+import { listIn } from '../../edit/lists/list.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { isKeptChart } from '../../workbook/kept.ts'
 import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'

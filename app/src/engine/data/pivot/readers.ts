@@ -27,8 +27,8 @@ import { areasOf, nameOf, ReportBefore } from './report-before.ts'
 const NEAR = 2
 
 /**
- * How far a formula is from a cell that it reads, or that cell's own row or column where it is fixed: formulas that were
- * filled together have it in common.
+ * How far a formula is from a cell that it reads, or that cell's own row or column where it is fixed: formulas that
+ * were filled together have it in common.
  */
 const distance = ({ sheet, r, c }: Cell, { r1, c1, ar1, ac1 }: RefNode): string =>
   `${sheet.uid} ${ar1 ? `row ${r1}` : r - r1} ${ac1 ? `column ${c1}` : c - c1}`

@@ -2,7 +2,7 @@
 // one of its cells changes, so everything worked out from it is found again by it: the next field or slicer that a
 // user clicks costs no reading.
 import { isBlank, isErr, toStr } from '../../core/index.ts'
-import { totalsAmong } from '../../edit/totals.ts'
+import { totalsAmong } from '../../edit/lists/totals.ts'
 import { isDateFormat, typedNumber } from '../../format/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'

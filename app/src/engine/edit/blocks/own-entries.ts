@@ -15,7 +15,7 @@ import { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { asIn, type Known, shapeOf, sharedFormula } from '../shared-formulas.ts'
+import { asIn, type Known, shapeOf, sharedFormula } from '../lists/shared-formulas.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -165,8 +165,8 @@ function asColumn({ sheet, r, c, f }: Cell, { cells, isColFixed }: Moved, { dr, 
 }
 
 /**
- * For entries that go to another sheet: tells of a formula whether a like one reads them there already, in the same row or
- * column. That of a month stands on the other month's sheet, that of a year beside it.
+ * For entries that go to another sheet: tells of a formula whether a like one reads them there already, in the same row
+ * or column. That of a month stands on the other month's sheet, that of a year beside it.
  */
 function readersThere({ sheet, to, target, dr, dc }: BlockMove): (cell: Cell, moved: Moved) => boolean {
   const keysOf = (host: Sheet, { r, c, f }: Cell, { r1, c1, r2, c2 }: Rect): string[] =>

@@ -131,8 +131,8 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 
 /**
  * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values:
- * what they read doesn't come along, or stands elsewhere then. Where records stay in their table, `isInTable`, they go on
- * from one another as its others do.
+ * what they read doesn't come along, or stands elsewhere then. Where records stay in their table, `isInTable`, they go
+ * on from one another as its others do.
  */
 export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTable = false): Block {
   const { sheet, rect } = block

@@ -6,8 +6,8 @@ import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { headingsIn } from '../headings.ts'
-import { cellsOf, isTotalRow, listAt } from '../lists.ts'
+import { headingsIn } from '../lists/headings.ts'
+import { cellsOf, isTotalRow, listAt } from '../lists/list.ts'
 
 /** Records whose sums are looked at. */
 const SAMPLE = 100

@@ -10,7 +10,7 @@ import type { Rect, SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { tieToArrays } from '../../workbook/spilled-references.ts'
-import { headingsIn } from '../headings.ts'
+import { headingsIn } from '../lists/headings.ts'
 
 /** As many as files can have. */
 export const MOST_SERIES = 255

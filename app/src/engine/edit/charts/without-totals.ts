@@ -7,7 +7,7 @@ import type { Rect, SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
 import { isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { totalsAmong } from '../totals.ts'
+import { totalsAmong } from '../lists/totals.ts'
 
 /** The cells of a reference without some rows. */
 function cellsWithout({ r1, c1, r2, c2, cells }: SheetRef, rows: ReadonlySet<number>): [r: number, c: number][] {

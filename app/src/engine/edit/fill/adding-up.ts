@@ -13,8 +13,8 @@ import { currentRegion } from '../../workbook/region.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOfScale } from '../headings.ts'
-import { isSum, isTotalRow, saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
+import { isOfScale } from '../lists/headings.ts'
+import { isSum, isTotalRow, saysOnlyTotal, totalsAcross, totalsAmong } from '../lists/totals.ts'
 
 /** The cells that a total adds up. */
 export interface Addends {
@@ -246,8 +246,8 @@ function nextFilled(line: Line, i: number): number {
 }
 
 /**
- * Whether a number only says what those after it are: a date or a percentage above or before amounts, a month, or one of
- * several years.
+ * Whether a number only says what those after it are: a date or a percentage above or before amounts, a
+ * month, or one of several years.
  */
 function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, i) === null) return false

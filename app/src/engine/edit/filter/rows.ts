@@ -4,8 +4,8 @@ import { columnFilter } from '../../filters/index.ts'
 import type { AutoFilter, Table } from '../../types.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { listBottom } from '../lists.ts'
-import { isSubtotalRow, summedUpIn } from '../totals.ts'
+import { listBottom } from '../lists/list.ts'
+import { isSubtotalRow, summedUpIn } from '../lists/totals.ts'
 
 /** What filters rows: a sheet's AutoFilter, or a table with a header row. */
 export type FilterTarget = AutoFilter | Table

@@ -4,7 +4,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { repeats } from '../totals.ts'
+import { repeats } from '../lists/totals.ts'
 
 /** Records that are looked at: lists with such formulas are short, as each of them was pointed at. */
 const LOOKED_AT = 200

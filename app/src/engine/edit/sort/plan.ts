@@ -8,7 +8,7 @@ import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { formulaColumns, repeats, summaryRows } from '../totals.ts'
+import { formulaColumns, repeats, summaryRows } from '../lists/totals.ts'
 
 export interface SortPlan {
   /** Rows that change places among each other, list by list. */

@@ -5,7 +5,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { commonStyle } from '../../workbook/style.ts'
-import { continueFormula } from '../continuing.ts'
+import { continueFormula } from '../lists/continuing.ts'
 import {
   asIn,
   calculatedIn,
@@ -16,7 +16,7 @@ import {
   type ListRows,
   sharedFormula,
   writeFormula,
-} from '../shared-formulas.ts'
+} from '../lists/shared-formulas.ts'
 
 /** All records of a table, asked for what they share. Blank ones at its end, which may just have come, say nothing. */
 function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {

@@ -74,8 +74,8 @@ export const headersNeedRow = (sheet: Sheet, area: Rect, hasHeaders: boolean): b
   !hasHeaders && (area.r1 === 0 || isTaken(sheet, area.r1 - 1, area))
 
 /**
- * Notes what formulas say that read years, rates or other numbers among the headings of some cells. In a table these are
- * texts: what is returned gives a formula that says something else since, once all is calculated; null without any.
+ * Notes what formulas say that read years, rates or other numbers among the headings of some cells. In a table these
+ * are texts: what is returned gives a formula that says something else since, once all is calculated; null without any.
  */
 export function noteHeadingReaders(sheet: Sheet, { r1, c1, c2 }: Rect): () => Cell | null {
   const headings = { r1, c1, r2: r1, c2 }

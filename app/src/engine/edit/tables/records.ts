@@ -10,7 +10,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
-import { readPastInTables, takeOut } from '../gone-records.ts'
+import { readPastInTables, takeOut } from '../lists/gone-records.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
@@ -125,8 +125,8 @@ function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
 }
 
 /**
- * Deletes whole rows of the sheet, given in order. Its tables go on calculating. The caller makes it a step of the whole
- * workbook and recalculates.
+ * Deletes whole rows of the sheet, given in order. Its tables go on calculating. The caller makes it a step of the
+ * whole workbook and recalculates.
  */
 export function deleteSheetRows(sheet: Sheet, rows: readonly number[]): void {
   const [first, last] = [rows[0], rows.at(-1)]

@@ -12,7 +12,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { readsOwnColumn, saysOnlyTotal } from '../totals.ts'
+import { readsOwnColumn, saysOnlyTotal } from '../lists/totals.ts'
 import { beginsBalance, fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
@@ -164,7 +164,10 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
   }
 }
 
-/** Whether a header cell of a sheet's tables shows a result for now: a formula was written there, or an array reaches it. */
+/**
+ * Whether a header cell of a sheet's tables shows a result for now: a formula was written
+ * there, or an array reaches it.
+ */
 export const hasCalculatedHeaders = (sheet: Sheet): boolean =>
   sheet.tables.some(({ header, r1, c1, columns }) => {
     const isCalculated = (_: unknown, i: number): boolean => {

@@ -28,8 +28,8 @@ export function isNothing({ sum, rest, size }: SizedSum): boolean {
 }
 
 /**
- * What a sum comes to, without what its numbers miss as binary fractions: 100.1 and -99.9 are 0.2. `plain` is the result
- * where no number of few decimals is meant.
+ * What a sum comes to, without what its numbers miss as binary fractions: 100.1 and -99.9 are 0.2. `plain` is the
+ * result where no number of few decimals is meant.
  */
 export const amountOf = (total: SizedSum, plain: number): number =>
   isNothing(total) ? 0 : (meantBy(total.sum + total.rest, total.size) ?? plain)

@@ -1,7 +1,7 @@
 // What the object model asks of the window. The window builds one such record for its whole life; tests build a small
 // one (see `testing.ts`). Nothing here takes a moment: what does returns a promise, and the macro waits for it.
 
-import type { TableHabits } from '../../edit/written-records.ts'
+import type { TableHabits } from '../../edit/lists/written-records.ts'
 import type { Rect } from '../../types.ts'
 import type { CellPos, Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'

@@ -10,7 +10,7 @@ import {
   SECONDS_A_DAY,
   serialToDate,
 } from '../../core/index.ts'
-import { isTotalRow, repeats } from '../../edit/totals.ts'
+import { isTotalRow, repeats } from '../../edit/lists/totals.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import { kindOfFormat, showsDays } from '../../format/index.ts'
 import { type BinaryNode, isComparison, print, someNode } from '../../parser/index.ts'

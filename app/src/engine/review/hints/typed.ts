@@ -40,7 +40,9 @@ function amountIn(text: string): string | null {
 /** Longer texts are no amounts. */
 const LONGEST_AMOUNT = 40
 
-/** The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others. */
+/**
+ * The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others.
+ */
 export function foreignAmount(text: string): string | null {
   if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null || isPhone(text)) return null
   const typed = ordinaryAmount(text)
@@ -79,8 +81,8 @@ export function pointedAmount(text: string): TypingHint | null {
 }
 
 /**
- * Says how to type a number with a decimal comma, with other signs between its thousands or with the name of a currency,
- * or a date that can only have the day first; null for all others.
+ * Says how to type a number with a decimal comma, with other signs between its thousands or with the name of a
+ * currency, or a date that can only have the day first; null for all others.
  */
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.

@@ -2,7 +2,7 @@
 // and what stands between two totals.
 import { colToName } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
-import { isSum, repeats, TOTALS } from '../../edit/totals.ts'
+import { isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'

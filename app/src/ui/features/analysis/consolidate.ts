@@ -2,7 +2,7 @@
 import { CONSOLIDATE_FNS, type ConsolidateOptions, consolidated } from '../../../engine/analysis/consolidate.ts'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
-import type { FunctionKey } from '../../../engine/edit/subtotals.ts'
+import type { FunctionKey } from '../../../engine/edit/lists/subtotals.ts'
 import { isHeading } from '../../../engine/review/hints/uncounted.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'

@@ -16,9 +16,9 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
-import { calculateAmongOthers } from '../../../engine/edit/strayed.ts'
+import { moveRecords } from '../../../engine/edit/lists/written-records.ts'
+import { calculateAmongOthers } from '../../../engine/edit/readers/strayed.ts'
 import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
-import { moveRecords } from '../../../engine/edit/written-records.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'

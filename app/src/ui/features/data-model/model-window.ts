@@ -10,7 +10,7 @@ import {
   modelFor,
   removeFromModel,
 } from '../../../engine/data/model/index.ts'
-import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt } from '../../../engine/edit/lists/list.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button } from '../../widgets/dialogs.ts'

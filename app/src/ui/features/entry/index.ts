@@ -7,12 +7,17 @@ import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
 import { isTextBeside, showSeconds } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
+import {
+  areasOfPassing,
+  goOnFromNew,
+  type PassingRecord,
+  recordsPassing,
+} from '../../../engine/edit/lists/passed-over.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { areasOfPassing, goOnFromNew, type PassingRecord, recordsPassing } from '../../../engine/edit/passed-over.ts'
+import { keepingTaken } from '../../../engine/edit/readers/taken-formats.ts'
 import { continueFormats } from '../../../engine/edit/tables/calculated.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
-import { keepingTaken } from '../../../engine/edit/taken-formats.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'

@@ -11,7 +11,9 @@ type Change = (target: string) => string
 /** Cells, persons, pages, and files that are named from the user's own folder. */
 const NO_FILE = /^(?:$|[#~]|www\.|[a-z][a-z\d+.-]+:)/i
 
-/** Passes the targets of a workbook's links to other workbooks, and those of its cells and drawings, through `change`. */
+/**
+ * Passes the targets of a workbook's links to other workbooks, and those of its cells and drawings, through `change`.
+ */
 function changeLinks({ props, sheets }: Workbook, change: Change): void {
   if (props.links) {
     props.links = props.links.map(link =>

@@ -9,8 +9,8 @@ import {
   numbersLeft,
   withoutHeadings,
 } from '../../../engine/edit/fill/adding-up.ts'
+import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
-import { SUBTOTAL_NUMBERS } from '../../../engine/edit/subtotals.ts'
 import { showsDays } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { adoptFormat } from '../../../engine/workbook/result-format.ts'

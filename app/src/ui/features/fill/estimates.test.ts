@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { toNum } from '../../../engine/core/index.ts'
-import { addSubtotals } from '../../../engine/edit/subtotals.ts'
+import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import type { App } from '../../app.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
 

@@ -1,7 +1,7 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
-import { gapBelow, type List, listBesideTables, listIn } from '../../../engine/edit/lists.ts'
-import { subtotalsHoldMore } from '../../../engine/edit/subtotals.ts'
+import { gapBelow, type List, listBesideTables, listIn } from '../../../engine/edit/lists/list.ts'
+import { subtotalsHoldMore } from '../../../engine/edit/lists/subtotals.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -1,10 +1,10 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine/core/index.ts'
 import { contains, overlaps } from '../../../engine/core/rects.ts'
-import { withColumnsBeside } from '../../../engine/edit/beside.ts'
-import { removeRepeatedRows, repeatedEntries } from '../../../engine/edit/duplicates.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
+import { withColumnsBeside } from '../../../engine/edit/lists/beside.ts'
+import { removeRepeatedRows, repeatedEntries } from '../../../engine/edit/lists/duplicates.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { mergeProblem } from '../../../engine/edit/sort/plan.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'

@@ -1,7 +1,7 @@
 // The outline of a sheet: grouping rows and columns, and folding the groups by the signs beside them.
 import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
 import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { isSummedUpBefore } from '../../../engine/edit/totals.ts'
+import { isSummedUpBefore } from '../../../engine/edit/lists/totals.ts'
 import {
   changeLevels,
   clearOutline,

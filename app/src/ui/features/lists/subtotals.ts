@@ -1,8 +1,7 @@
 // The Subtotal command: totals below the groups of a sorted list.
 import { lowerBound } from '../../../engine/core/filled-rows.ts'
 import { addr, colToName } from '../../../engine/core/index.ts'
-import { isSubtotalRow } from '../../../engine/edit/lists.ts'
-import { hasRoomForRows } from '../../../engine/edit/room.ts'
+import { isSubtotalRow } from '../../../engine/edit/lists/list.ts'
 import {
   addSubtotals,
   FNS,
@@ -11,8 +10,9 @@ import {
   type SummedUp,
   subtotalList,
   subtotalProblem,
-} from '../../../engine/edit/subtotals.ts'
-import { totalsAmong } from '../../../engine/edit/totals.ts'
+} from '../../../engine/edit/lists/subtotals.ts'
+import { totalsAmong } from '../../../engine/edit/lists/totals.ts'
+import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'

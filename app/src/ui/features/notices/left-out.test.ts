@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { addr, MAX_COLS } from '../../../engine/core/index.ts'
-import { addSubtotals } from '../../../engine/edit/subtotals.ts'
+import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'

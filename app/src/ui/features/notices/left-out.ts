@@ -2,8 +2,8 @@
 // notice says so and offers to take them in.
 import { contains, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
-import { takeInRecords } from '../../../engine/edit/taking-in.ts'
-import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/unread-records.ts'
+import { takeInRecords } from '../../../engine/edit/lists/taking-in.ts'
+import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/readers/unread-records.ts'
 import { unsummedIn } from '../../../engine/review/hints/unsummed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

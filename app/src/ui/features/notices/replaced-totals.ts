@@ -1,6 +1,6 @@
 // A list that is pasted or filled over a shorter one goes on over its totals. What reads them reads a record then, so a
 // notice says so.
-import { isTotalRow, totalsAmong } from '../../../engine/edit/totals.ts'
+import { isTotalRow, totalsAmong } from '../../../engine/edit/lists/totals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'

@@ -1,7 +1,7 @@
 // Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them
 // read the one where they are now.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
-import { bringHome, strayedFormulas } from '../../../engine/edit/strayed.ts'
+import { bringHome, strayedFormulas } from '../../../engine/edit/readers/strayed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'

@@ -1,5 +1,5 @@
 // Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
-import { sheetsWithout } from '../../../engine/edit/unlisted.ts'
+import { sheetsWithout } from '../../../engine/edit/readers/unlisted.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'

@@ -1,5 +1,5 @@
 // What people are told of records that a command has written, each thing by the notice that knows it.
-import { lastRead } from '../../../engine/edit/list-readers.ts'
+import { lastRead } from '../../../engine/edit/readers/of-lists.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -22,8 +22,8 @@ const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
   from?.sheet === sheet && from.rect.r1 === area.r1
 
 /**
- * The rows of an area below what stands in it so far, or else above it; all of them when that fills it. Where a list was
- * emptied for a new edition, its formulas tell how far it went.
+ * The rows of an area below what stands in it so far, or else above it; all of them when that fills it. Where a list
+ * was emptied for a new edition, its formulas tell how far it went.
  */
 function addedRows(sheet: Sheet, area: Rect): Rect {
   const span = sheet.filled().span(area)

@@ -1,7 +1,7 @@
 // The Create PivotTable dialog: which data, and where the pivot table goes.
 import { absRange, parseAddr } from '../../../engine/core/index.ts'
 import { newPivot, type PivotSrc, planPivot } from '../../../engine/data/pivot/index.ts'
-import { listAt } from '../../../engine/edit/lists.ts'
+import { listAt } from '../../../engine/edit/lists/list.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

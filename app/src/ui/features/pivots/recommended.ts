@@ -12,7 +12,7 @@ import {
   recommendedTitle,
 } from '../../../engine/data/pivot/index.ts'
 import { isHeading } from '../../../engine/data/pivot/look.ts'
-import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt } from '../../../engine/edit/lists/list.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

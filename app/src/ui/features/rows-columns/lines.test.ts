@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
-import { addSubtotals, removeSubtotals } from '../../../engine/edit/subtotals.ts'
+import { addSubtotals, removeSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'

@@ -1,9 +1,9 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
-import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
+import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
+import { misledByNumber } from '../../../engine/edit/readers/by-number.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
 import { deleteSheetRows } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'

@@ -13,10 +13,10 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
+import { copiedInto, moveRecords } from '../../../engine/edit/lists/written-records.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { shiftRows } from '../../../engine/edit/tables/records.ts'
-import { copiedInto, moveRecords } from '../../../engine/edit/written-records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'

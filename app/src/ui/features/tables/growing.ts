@@ -1,8 +1,8 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same
 // step.
 
+import { planRecords, type RecordsPlan, type Writing } from '../../../engine/edit/lists/written-records.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
-import { planRecords, type RecordsPlan, type Writing } from '../../../engine/edit/written-records.ts'
 import { tableHabits } from '../../../engine/review/autocorrect.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -1,7 +1,8 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange } from '../../../engine/core/index.ts'
 import { areaOf, overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { detectHeader, type List, listAt } from '../../../engine/edit/lists.ts'
+import { detectHeader, type List, listAt } from '../../../engine/edit/lists/list.ts'
+import { subtotalRows, totalsAmong } from '../../../engine/edit/lists/totals.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
 import {
@@ -15,7 +16,6 @@ import {
 } from '../../../engine/edit/tables/rows.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
-import { subtotalRows, totalsAmong } from '../../../engine/edit/totals.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -1,5 +1,5 @@
 // Commands on whole sheets: inserting, deleting, moving, copying, hiding and colouring them.
-import { readersOf } from '../../../engine/edit/sheet-readers.ts'
+import { readersOf } from '../../../engine/edit/readers/of-sheets.ts'
 import { copySheetCode } from '../../../engine/macros/project/documents.ts'
 import { codeChanged } from '../../../engine/workbook/macro-project.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

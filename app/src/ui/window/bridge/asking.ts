@@ -24,8 +24,8 @@ export function coveredByDialogs(host: Bridge, appOf: () => App): Bridge {
       if (!isOpen) return
       isOpen = false
       removeEventListener('dialogstands', handOver)
-      // What was typed for a dialog of another program can't reach it, and isn't meant for the sheet. Only shortcuts may
-      // be for the file that was chosen.
+      // What was typed for a dialog of another program can't reach it, and isn't meant for the sheet. Only shortcuts
+      // may be for the file that was chosen.
       forgetKeptKeys(event => hasFile && appOf().isShortcut(event))
       close()
     }

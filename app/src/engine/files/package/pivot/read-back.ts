@@ -50,8 +50,8 @@ const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.
 const knownColumns = new WeakMap<KeptPart, readonly string[]>()
 
 /**
- * Names of a cache's fields that its source has, not those that were calculated or grouped from them. They are looked up
- * once: a cache may list every name of a long list, and a dozen pivot tables may share it.
+ * Names of a cache's fields that its source has, not those that were calculated or grouped from them. They are looked
+ * up once: a cache may list every name of a long list, and a dozen pivot tables may share it.
  */
 function columnsOf(part: KeptPart): readonly string[] {
   let names = knownColumns.get(part)

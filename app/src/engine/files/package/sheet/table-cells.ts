@@ -8,8 +8,8 @@ import type { Node, Rect, SrefNode } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 
 /**
- * What a reference to a table means in a rule over some cells of a sheet, written for a row. Without a name it means the
- * table that the rule lies in.
+ * What a reference to a table means in a rule over some cells of a sheet, written for a row. Without a name it means
+ * the table that the rule lies in.
  */
 export function tableCells(sref: SrefNode, sheet: Sheet, ranges: readonly Rect[], row: number): Node {
   const own = sheet.tables.find(table => ranges.some(range => overlaps(range, table)))

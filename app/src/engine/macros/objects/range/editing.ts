@@ -12,7 +12,7 @@ import {
   unmergeWhere,
 } from '../../../edit/blocks/index.ts'
 import { Formatter } from '../../../edit/formatter.ts'
-import { writeBetween } from '../../../edit/passed-over.ts'
+import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'

@@ -1,9 +1,9 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
 import { isSameText, numbersFrom, serialToDate } from '../../../core/index.ts'
 import { overlaps } from '../../../core/rects.ts'
-import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
-import { besideTables, detectHeader } from '../../../edit/lists.ts'
+import { removeRepeatedRows } from '../../../edit/lists/duplicates.ts'
+import { besideTables, detectHeader } from '../../../edit/lists/list.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { mergeProblem, sortProblem } from '../../../edit/sort/plan.ts'
 import { recordsOf, type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'

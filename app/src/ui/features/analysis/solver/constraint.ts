@@ -11,7 +11,9 @@ import { el } from '../../../widgets/index.ts'
 /** What stands on the right of relations that need nothing there. */
 const WORDS: { readonly [rel: string]: string } = { int: 'integer', bin: 'binary' }
 
-/** What is typed on the right. A number may have the signs that it has in cells, such as 1,000, which no formula has. */
+/**
+ * What is typed on the right. A number may have the signs that it has in cells, such as 1,000, which no formula has.
+ */
 function limitIn(text: string, sheet: Sheet): string {
   const { value } = parseInput(text)
   return typeof value === 'number' && !solverRhs(text, sheet) ? String(value) : text

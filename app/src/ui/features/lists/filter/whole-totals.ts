@@ -2,7 +2,7 @@
 // if it were theirs.
 import { addr } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
-import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/subtotals.ts'
+import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/lists/subtotals.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
 import type { Rect } from '../../../../engine/types.ts'

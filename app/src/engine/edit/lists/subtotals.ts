@@ -1,22 +1,22 @@
 // Subtotals: a row below each run of records that share a value, with formulas over the run, and a grand total at the
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
-import { isSameName, MAX_COLS } from '../core/index.ts'
-import { overlaps } from '../core/rects.ts'
-import { formatValue, summaryFormat } from '../format/index.ts'
-import { mapAst } from '../parser/index.ts'
-import { clearRulesInRows, joinRules } from '../rules/placing.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import type { Node, Rect } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { formatOfCells } from '../workbook/formats-of-cells.ts'
-import { changeLevels, flattenRows, putSummaries, setLevel } from '../workbook/outline.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { joinInCharts, keepOutOfCharts } from './charts/without-totals.ts'
+import { isSameName, MAX_COLS } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { formatValue, summaryFormat } from '../../format/index.ts'
+import { mapAst } from '../../parser/index.ts'
+import { clearRulesInRows, joinRules } from '../../rules/placing.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Node, Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formatOfCells } from '../../workbook/formats-of-cells.ts'
+import { changeLevels, flattenRows, putSummaries, setLevel } from '../../workbook/outline.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { joinInCharts, keepOutOfCharts } from '../charts/without-totals.ts'
+import { joinParts, keepReaders } from '../readers/totals-between.ts'
 import { formatRowsLike } from './inserted.ts'
-import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './lists.ts'
+import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './list.ts'
 import { subtotalRows } from './totals.ts'
-import { joinParts, keepReaders } from './totals-between.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
 export const FNS = [

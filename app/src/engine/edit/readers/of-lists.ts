@@ -1,14 +1,14 @@
 // What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin
 // there.
-import { isWholeCol } from '../core/rects.ts'
-import { someNode } from '../parser/index.ts'
-import type { Rect, SheetRef } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { shownReferences } from '../workbook/chart-references.ts'
-import { sheetOf } from '../workbook/formula-references.ts'
-import { isRect } from '../workbook/plain-data.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { sumsUpOne, TOTALS } from './totals.ts'
+import { isWholeCol } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
+import type { Rect, SheetRef } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { shownReferences } from '../../workbook/chart-references.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
+import { isRect } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { sumsUpOne, TOTALS } from '../lists/totals.ts'
 
 /** What one formula, chart or PivotTable reads of a list. */
 export interface Reading extends Rect {

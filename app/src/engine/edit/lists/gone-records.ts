@@ -1,15 +1,16 @@
-// Records that are taken out of a list, or go to another sheet. A balance, or the days since the record before, read the
-// one beside them: what goes on from a record that goes reads the next one that is left. When people delete rows of the
-// sheet, only tables do so: in other lists these formulas show #REF!, as all do whose cells are deleted.
-import { lowerBound } from '../core/filled-rows.ts'
-import { numbersFrom } from '../core/index.ts'
-import { mapRefs } from '../parser/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { dataR1, dataR2, tableAt } from '../tables/index.ts'
-import type { Node, Rect, Table } from '../types.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { closeRows } from './blocks/index.ts'
-import { isTotalRow, listAt } from './lists.ts'
+// Records that are taken out of a list, or go to another sheet. A balance, or the days since the record before, read
+// the one beside them: what goes on from a record that goes reads the next one that is left. When people delete rows of
+// the sheet, only tables do so: in other lists these formulas show #REF!, as all do whose cells are deleted.
+import { lowerBound } from '../../core/filled-rows.ts'
+import { numbersFrom } from '../../core/index.ts'
+import { mapRefs } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { closeRows } from '../blocks/index.ts'
+import { columnFormula } from '../tables/calculated.ts'
+import { isTotalRow, listAt } from './list.ts'
 import {
   ALL_COLUMNS,
   type Columns,
@@ -24,7 +25,6 @@ import {
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
-import { columnFormula } from './tables/calculated.ts'
 
 /** The records of a list. */
 type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
@@ -53,8 +53,8 @@ function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
 }
 
 /**
- * What a record calculates without some that go beside it: `by` says whether it stands below them (1) or above (-1). Null
- * for nothing any more, undefined when it stays as it is.
+ * What a record calculates without some that go beside it: `by` says whether it stands below them (1) or above (-1).
+ * Null for nothing any more, undefined when it stays as it is.
  */
 function without(
   sheet: Sheet,
@@ -82,8 +82,8 @@ function without(
 
 /**
  * Call it before records go: formulas of those beside them that read one of them, as their neighbours read theirs, read
- * the next one that is left. At the end of the list they begin as the one did that was there. All rows that go are given
- * in order, also those outside the list.
+ * the next one that is left. At the end of the list they begin as the one did that was there. All rows that go are
+ * given in order, also those outside the list.
  */
 export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
   const { first, last, c1, c2 } = records
@@ -106,7 +106,9 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
   }
 }
 
-/** Records of a table that go leave blank ones, which calculate as the others do. Call the result when they are gone. */
+/**
+ * Records of a table that go leave blank ones, which calculate as the others do. Call the result when they are gone.
+ */
 function leaveBlank(sheet: Sheet, table: Table, rows: readonly number[]): () => void {
   const beside = new Set(rows.flatMap(r => [r - 1, r, r + 1]).filter(r => r >= dataR1(table) && r <= dataR2(table)))
   const calculated = numbersFrom(table.c1, table.c2).filter((_, i) => columnFormula(sheet, table, i))
@@ -123,8 +125,8 @@ function leaveBlank(sheet: Sheet, table: Table, rows: readonly number[]): () => 
 
 /**
  * Call it before some rows of a rectangle, in order, go to another sheet, and what it returns when they are there: of
- * whole records, those that stay go on from one another. Records at an end of their list take the balance along, as when
- * a year is cut in two, unless they are picked from it or join others there.
+ * whole records, those that stay go on from one another. Records at an end of their list take the balance along, as
+ * when a year is cut in two, unless they are picked from it or join others there.
  */
 export function readPastMoved(
   from: Sheet,
@@ -173,8 +175,8 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
 }
 
 /**
- * The same as `readPast` for rows of the sheet, given in order, or their cells in some columns, and the tables that lose
- * records with them.
+ * The same as `readPast` for rows of the sheet, given in order, or their cells in some columns, and the
+ * tables that lose records with them.
  */
 export function readPastInTables(sheet: Sheet, rows: readonly number[], { c1, c2 }: Columns = ALL_COLUMNS): void {
   for (const table of sheet.tables) {

@@ -1,21 +1,22 @@
-// What the records of a list calculate in a column: the formula that those next to a place share there. What a record has
-// for itself is left alone. Who changes formulas because records come, move or go asks here:
+// What the records of a list calculate in a column: the formula that those next to a place share there. What a record
+// has for itself is left alone. Who changes formulas because records come, move or go asks here:
 //
-//   continuing.ts             new records get the formula, and those beside them go on from them
-//   passed-over.ts            rows inserted into a plain list: the next record goes on from them once they have it
-//   gone-records.ts           records beside those that go read the next ones that are left
-//   blocks/moved-records.ts   records that move are read in the new order
-//   blocks/own-entries.ts     entries that move from record to record are read where they are
-//   strayed.ts                records that come from another sheet read the list where they are now
-//   blocks/carried.ts         values that come from another window become the formulas of the list there
-//   tables/calculated.ts      the calculated columns of tables
-//   tables/growing.ts         copies of records read what the others of their table do
-//   unread-records.ts         records that their list doesn't have yet; taking-in.ts makes them part of it when asked
-import { MAX_COLS } from '../core/index.ts'
-import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
-import type { Node, Rect, RefNode } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+//   continuing.ts                  new records get the formula, and those beside them go on from them
+//   passed-over.ts                 rows inserted into a plain list: the next record goes on from them once they have it
+//   gone-records.ts                records beside those that go read the next ones that are left
+//   taking-in.ts                   records that stand beside their list become part of it when people ask for that
+//   ../blocks/moved-records.ts     records that move are read in the new order
+//   ../blocks/own-entries.ts       entries that move from record to record are read where they are
+//   ../blocks/carried.ts           values that come from another window become the formulas of the list there
+//   ../readers/strayed.ts          records that come from another sheet read the list where they are now
+//   ../readers/unread-records.ts   records that their list doesn't have yet
+//   ../tables/calculated.ts        the calculated columns of tables
+//   ../tables/growing.ts           copies of records read what the others of their table do
+import { MAX_COLS } from '../../core/index.ts'
+import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 /** A formula as it stands in a row. */
 export interface Known {
@@ -125,8 +126,8 @@ export function formulaIn(sheet: Sheet, r: number, c: number): Node | null {
 export const MOST_PASSED = 100
 
 /**
- * A formula beside some rows as it says what its list does: if these were inserted, as it read before they came. Windows
- * over records of a table, such as the average of three days, go on over as many by themselves.
+ * A formula beside some rows as it says what its list does: if these were inserted, as it read before they came.
+ * Windows over records of a table, such as the average of three days, go on over as many by themselves.
  */
 export function asListed(known: Known, { at, count, isInserted, isTable }: ListRows): Known {
   if (!isInserted) return known
@@ -156,8 +157,8 @@ function goingOnFromAll(sheet: Sheet, { r, tree }: Known, c: number, { at, count
 const ASKED = { near: 3, most: 5 }
 
 /**
- * What the records above some rows calculate, and those below them, the nearest first: null for a blank cell. Those with
- * an entry are passed over, except where nobody asked for formulas: lines of a model have each their own.
+ * What the records above some rows calculate, and those below them, the nearest first: null for a blank cell. Those
+ * with an entry are passed over, except where nobody asked for formulas: lines of a model have each their own.
  */
 function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)[], below: (Known | null)[]] {
   const { at, count, first, last, isInserted, isTable, passesOthers } = rows
@@ -193,9 +194,10 @@ const inBoth = (one: Known | null = null, other: Known | null = null): Known | n
   one && other && isAlike(one, other) ? one : null
 
 /**
- * The formula that the records around some rows share in a column, as one of them has it; null without any. Those right
- * above and below them say it, or the two above; on top of a list the two below. Where these differ, as beside a balance
- * with a fee, it is what most others have, two of them next to each other. The first record may begin otherwise.
+ * The formula that the records around some rows share in a column, as one of them has it; null without any.
+ * Those right above and below them say it, or the two above; on top of a list the two below. Where these
+ * differ, as beside a balance with a fee, it is what most others have, two of them next to each other. The
+ * first record may begin otherwise.
  */
 export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
   const [above, below] = around(sheet, rows, c)
@@ -216,8 +218,8 @@ export function sharedFormula(sheet: Sheet, rows: ListRows, c: number): Known | 
 }
 
 /**
- * Whether most records around some rows go on from the one above them (1), or from the one below (-1), whatever else they
- * calculate: a balance may have a fee here and a correction there.
+ * Whether most records around some rows go on from the one above them (1), or from the one below (-1), whatever else
+ * they calculate: a balance may have a fee here and a correction there.
  */
 export function goOnInOrder(sheet: Sheet, rows: ListRows, c: number, by: 1 | -1): boolean {
   const begins = by > 0 ? rows.first : rows.last

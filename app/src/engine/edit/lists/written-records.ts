@@ -1,23 +1,22 @@
-// Records that are filled, pasted or moved into a sheet, by a person or a macro: a table that they come below, or are too
-// many for, takes them in as part of the same change, and the records around them go on from them.
-import { isWholeCol, numbersFrom } from '../core/index.ts'
-import { contains, holdsCell, overlaps } from '../core/rects.ts'
-import { dataR1, dataR2, tableAt } from '../tables/index.ts'
-import type { Rect, Table } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { formulasReading } from '../workbook/indexing.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { type ShownRows, unseenRows } from '../workbook/shown.ts'
-import { recordsOf } from '../workbook/table-size.ts'
-import { type Block, closeUp, moveBlock, movePicked, type Picked } from './blocks/index.ts'
-import { areTyped } from './blocks/own-entries.ts'
-import { tableOfColumns, tablesIn } from './blocks/tables.ts'
-import { refilter } from './filter/refilter.ts'
-import { readPastMoved } from './gone-records.ts'
-import { areasOfPassing, goOnFromNew, recordsPassing } from './passed-over.ts'
-import { isFilled } from './room.ts'
-import { goOnAmongOthers } from './strayed.ts'
-import { fillRecords, settleRecords } from './tables/calculated.ts'
+// Records that are filled, pasted or moved into a sheet, by a person or a macro: a table that they come below, or are
+// too many for, takes them in as part of the same change, and the records around them go on from them.
+import { isWholeCol, numbersFrom } from '../../core/index.ts'
+import { contains, holdsCell, overlaps } from '../../core/rects.ts'
+import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
+import type { Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { type ShownRows, unseenRows } from '../../workbook/shown.ts'
+import { recordsOf } from '../../workbook/table-size.ts'
+import { type Block, closeUp, moveBlock, movePicked, type Picked } from '../blocks/index.ts'
+import { areTyped } from '../blocks/own-entries.ts'
+import { tableOfColumns, tablesIn } from '../blocks/tables.ts'
+import { refilter } from '../filter/refilter.ts'
+import { goOnAmongOthers } from '../readers/strayed.ts'
+import { keepingTaken } from '../readers/taken-formats.ts'
+import { isFilled } from '../room.ts'
+import { fillRecords, settleRecords } from '../tables/calculated.ts'
 import {
   endsInTotals,
   followingOthers,
@@ -28,9 +27,10 @@ import {
   tableTaking,
   takeIn,
   type WriteRecords,
-} from './tables/growing.ts'
-import { tableOfRecords } from './tables/records.ts'
-import { keepingTaken } from './taken-formats.ts'
+} from '../tables/growing.ts'
+import { tableOfRecords } from '../tables/records.ts'
+import { readPastMoved } from './gone-records.ts'
+import { areasOfPassing, goOnFromNew, recordsPassing } from './passed-over.ts'
 
 /** What is known of records before they are written. */
 export interface Writing {
@@ -77,8 +77,8 @@ function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null 
 }
 
 /**
- * Whether cells of a table's records are a new one when they go below the last one: whole records are, and typed entries
- * with which they calculate.
+ * Whether cells of a table's records are a new one when they go below the last one: whole records are, and typed
+ * entries with which they calculate.
  */
 function areRecords(table: Table, { sheet, rect }: { sheet: Sheet; rect: Rect }, area: Rect): boolean {
   const records = recordsOf(table)
@@ -168,8 +168,8 @@ export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, 
 }
 
 /**
- * Copied cells as they go into an area: without the rows that weren't picked, if only some were. Formulas that read other
- * rows than their own become values then, unless they stay in their table.
+ * Copied cells as they go into an area: without the rows that weren't picked, if only some were. Formulas that read
+ * other rows than their own become values then, unless they stay in their table.
  */
 export const copiedInto = (block: Block, picked: Picked | null, sheet: Sheet, area: Rect): Block =>
   picked ? closeUp(block, picked, block.sheet === sheet && staysInTable(sheet, block.rect, area)) : block
@@ -182,9 +182,9 @@ export interface Moving {
 }
 
 /**
- * Moves cells to a place, as `planRecords` has said, or into the rows that show there. Records that come from another
- * sheet go on from those around them, and those that stay go on from one another. False when the cells would come to lie
- * on each other.
+ * Moves cells to a place, as `planRecords` has said, or into the rows that show there. Records that come from
+ * another sheet go on from those around them, and those that stay go on from one another. False when the cells
+ * would come to lie on each other.
  */
 export function moveRecords({ sheet: from, rect, rows }: Moving, to: Sheet, place: Rect, shown?: ShownRows): boolean {
   const comeFromOther = from !== to && !isWholeCol(rect)

@@ -1,10 +1,10 @@
 // What other sheets read of some sheets: it shows nothing, or the wrong thing, once those are gone.
-import { counted } from '../core/texts.ts'
-import { deleteSheetInAst, someNode } from '../parser/index.ts'
-import type { Node, SheetRef } from '../types.ts'
-import { sheetOf } from '../workbook/formula-references.ts'
-import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../workbook/rule-formulas.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { counted } from '../../core/texts.ts'
+import { deleteSheetInAst, someNode } from '../../parser/index.ts'
+import type { Node, SheetRef } from '../../types.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
+import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 /** How much on other sheets reads these, one phrase for each kind, such as "7 formulas". */
 export function readersOf(sheets: readonly Sheet[]): string[] {

@@ -1,13 +1,13 @@
 // Lists of other sheets that show the records of a list one below the other, by formulas such as =Products!A2. A new
 // record isn't among them until somebody adds it there.
-import { MAX_ROWS } from '../core/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import type { Rect } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { readersOfRow } from '../workbook/indexing.ts'
-import { currentRegion } from '../workbook/region.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { isTotalRow } from './totals.ts'
+import { MAX_ROWS } from '../../core/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { readersOfRow } from '../../workbook/indexing.ts'
+import { currentRegion } from '../../workbook/region.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { isTotalRow } from '../lists/totals.ts'
 
 /** This many records in a row tell a list from formulas that happen to read two of them. */
 const ENOUGH = 3

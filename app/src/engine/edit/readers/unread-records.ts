@@ -1,23 +1,23 @@
 // Records that stand right below or above a list without being part of it for those that read it: its totals, charts
 // and PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
-import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { holdsCell, overlaps, sameRect } from '../core/rects.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { dataR2 } from '../tables/index.ts'
-import type { CellValue, Rect, Table } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { Growth } from '../workbook/growing.ts'
-import { rectsRead } from '../workbook/indexing.ts'
-import { currentRegion } from '../workbook/region.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { goesOnAbove } from './headings.ts'
-import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './list-readers.ts'
-import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
-import { isFilled } from './room.ts'
-import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from './shared-formulas.ts'
-import { subtotalElsewhere } from './subtotals.ts'
-import { tableAboveTotals } from './tables/growing.ts'
-import { isSum } from './totals.ts'
+import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
+import { holdsCell, overlaps, sameRect } from '../../core/rects.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { dataR2 } from '../../tables/index.ts'
+import type { CellValue, Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { Growth } from '../../workbook/growing.ts'
+import { rectsRead } from '../../workbook/indexing.ts'
+import { currentRegion } from '../../workbook/region.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { goesOnAbove } from '../lists/headings.ts'
+import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
+import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from '../lists/shared-formulas.ts'
+import { subtotalElsewhere } from '../lists/subtotals.ts'
+import { isSum } from '../lists/totals.ts'
+import { isFilled } from '../room.ts'
+import { tableAboveTotals } from '../tables/growing.ts'
+import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './of-lists.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -327,8 +327,8 @@ export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => 
 })
 
 /**
- * Some rows with the records right above and below them that were inserted, too, and calculate nothing yet: the formulas
- * around them show only what all of them lack.
+ * Some rows with the records right above and below them that were inserted, too, and calculate nothing yet: the
+ * formulas around them show only what all of them lack.
  */
 function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
   const isOneMore = (r: number): boolean => {

@@ -1,11 +1,11 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered, summed up or made a table.
-import { MAX_ROWS } from '../core/index.ts'
-import { contains, overlaps } from '../core/rects.ts'
-import type { Rect } from '../types.ts'
-import { currentRegion, dataBottom } from '../workbook/region.ts'
-import type { CellPos } from '../workbook/selection.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { MAX_ROWS } from '../../core/index.ts'
+import { contains, overlaps } from '../../core/rects.ts'
+import type { Rect } from '../../types.ts'
+import { currentRegion, dataBottom } from '../../workbook/region.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
 import { isTotalRow, totalGoingOn, withoutSummaries } from './totals.ts'
 

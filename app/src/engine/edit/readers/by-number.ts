@@ -1,15 +1,15 @@
 // Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3), or a row, as HLOOKUP does.
 // References follow when columns or rows come or go; numbers don't.
-import { isErr } from '../core/index.ts'
-import { overlaps } from '../core/rects.ts'
-import { someNode } from '../parser/index.ts'
-import { resolveSref } from '../tables/resolve.ts'
-import type { Node, Rect, SheetRect } from '../types.ts'
-import { type Cell, formulasOf } from '../workbook/cell.ts'
-import type { Formula } from '../workbook/formula.ts'
-import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
-import type { OutlineAxis } from '../workbook/outline.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { isErr } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
+import { resolveSref } from '../../tables/resolve.ts'
+import type { Node, Rect, SheetRect } from '../../types.ts'
+import { type Cell, formulasOf } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
+import { cellsMeant, sheetOf } from '../../workbook/formula-references.ts'
+import type { OutlineAxis } from '../../workbook/outline.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Where functions have the range and the number; CHOOSECOLS may have further numbers behind it. */
 const ARGUMENTS = new Map<string, { axis: OutlineAxis; range: number; number: number }>([

@@ -1,12 +1,12 @@
 // Formulas that somebody pointed at single records of a list, as Prices!B12 beside the typed name Butter. When other
 // records take these places, by sorting, a refresh or a new edition of the list, the two no longer belong together.
-import { foldCase } from '../core/index.ts'
-import { holdsCell } from '../core/rects.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import type { CellValue, Rect } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { readersOfRows } from '../workbook/indexing.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { foldCase } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { CellValue, Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { readersOfRows } from '../../workbook/indexing.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 /** What names the record in each row of an area: its first text, or what stands first in it. */
 export function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {

@@ -1,17 +1,17 @@
 // Formulas that read the records of a list go on reading these alone when totals come to stand between them: a sum
 // becomes AGGREGATE, which passes over totals. Formulas that other totals add up can't, because such cells count as
 // totals themselves: they name the records group by group.
-import { lowerBound } from '../core/filled-rows.ts'
-import { isErr } from '../core/index.ts'
-import { holdsCell } from '../core/rects.ts'
-import { mapAst, moveNameAst, someNode } from '../parser/index.ts'
-import type { CellValue, Node, Rect, RefNode } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import type { Formula } from '../workbook/formula.ts'
-import { formulasReading, formulasReadingRows } from '../workbook/indexing.ts'
-import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { resolveNode } from '../workbook/written-references.ts'
+import { lowerBound } from '../../core/filled-rows.ts'
+import { isErr } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
+import { mapAst, moveNameAst, someNode } from '../../parser/index.ts'
+import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
+import { formulasReading, formulasReadingRows } from '../../workbook/indexing.ts'
+import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { resolveNode } from '../../workbook/written-references.ts'
 
 /** Functions of any number of references, and the number that AGGREGATE has for each. */
 const NUMBERS: ReadonlyMap<string, number> = new Map([

@@ -1,13 +1,13 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
 // several rows, and keep there what all records are measured by, such as the points of a test.
-import { foldCase, isYear, isYearInRow, numbersFrom } from '../core/index.ts'
-import { isDateFormat, isPercentFormat, showsDays } from '../format/index.ts'
-import { someNode } from '../parser/index.ts'
-import type { Node, Rect } from '../types.ts'
-import { cellsMeant } from '../workbook/formula-references.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { foldCase, isYear, isYearInRow, numbersFrom } from '../../core/index.ts'
+import { isDateFormat, isPercentFormat, showsDays } from '../../format/index.ts'
+import { someNode } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
+import { cellsMeant } from '../../workbook/formula-references.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { partsNamed } from '../readers/totals-between.ts'
 import { repeats } from './totals.ts'
-import { partsNamed } from './totals-between.ts'
 
 /** Rows on top of a list that are looked at. */
 const MOST_ROWS = 12

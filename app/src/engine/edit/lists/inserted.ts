@@ -1,18 +1,18 @@
-// Rows and columns that people insert look like their neighbours, and the rules of a list go on over them. New rows below
-// headings, or below the subtotal of another group, are like the record under them. They get formulas in tables and in
-// protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
-import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { overlaps } from '../core/rects.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { dataR1, dataR2, inTable } from '../tables/index.ts'
-import type { Rect } from '../types.ts'
-import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
-import { setLevel } from '../workbook/outline.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+// Rows and columns that people insert look like their neighbours, and the rules of a list go on over them. New rows
+// below headings, or below the subtotal of another group, are like the record under them. They get formulas in tables
+// and in protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
+import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { dataR1, dataR2, inTable } from '../../tables/index.ts'
+import type { Rect } from '../../types.ts'
+import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
+import { setLevel } from '../../workbook/outline.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { fillRecords } from '../tables/calculated.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
-import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
+import { isSubtotalRow, isTotalRow, type List, listAt } from './list.ts'
 import { ALL_COLUMNS, asListed, type Columns, formulaIn, isAlike, sharedFormula } from './shared-formulas.ts'
-import { fillRecords } from './tables/calculated.ts'
 
 const isAmong = (columns: readonly Columns[], c: number): boolean => columns.some(({ c1, c2 }) => c >= c1 && c <= c2)
 

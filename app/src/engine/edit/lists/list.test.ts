@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { Matrix, parseArea } from '../core/index.ts'
-import { Workbook } from '../index.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { columnValues } from './filter/column-values.ts'
-import { detectHeader, gapBelow, hasLabels, listAt, listBottom, totalsAmong } from './lists.ts'
-import { sortedRows } from './sort/order.ts'
+import { Matrix, parseArea } from '../../core/index.ts'
+import { Workbook } from '../../index.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { columnValues } from '../filter/column-values.ts'
+import { sortedRows } from '../sort/order.ts'
+import { detectHeader, gapBelow, hasLabels, listAt, listBottom, totalsAmong } from './list.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
 function sheetOf(rows: readonly string[]): Sheet {

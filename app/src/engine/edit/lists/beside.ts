@@ -1,12 +1,12 @@
 // Entries right beside a table or a filtered list that took none of them in: remarks in a new column, or one that was
 // moved in front. Each belongs to a record all the same.
-import { MAX_COLS } from '../core/index.ts'
-import { overlaps } from '../core/rects.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import type { Rect } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { shownRects } from '../workbook/pivot-records.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { MAX_COLS } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { shownRects } from '../../workbook/pivot-records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 /**
  * What lies left and right of some records, as far as each column holds something in their rows and isn't owned

@@ -2,14 +2,14 @@
 // it: a balance, the days since the last payment, the time of the next stop. Once the new row has got its own formulas
 // the row below goes on from it. Without that its amounts would be missing in all that follows. Only inserted rows
 // count: who passes over any other row, or over a column, such as a budget between two years, means it.
-import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { isWholeCol, joined } from '../core/rects.ts'
-import { someNode } from '../parser/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { tableAt } from '../tables/index.ts'
-import type { Node, Rect } from '../types.ts'
-import type { CellPos } from '../workbook/selection.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
+import { isWholeCol, joined } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { tableAt } from '../../tables/index.ts'
+import type { Node, Rect } from '../../types.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import {
   asIn,
   beyondBlank,

@@ -1,13 +1,13 @@
 // Totals take the number format of what they add up. When hours that were times become numbers, 8.5 in place of 8:30,
 // their total goes along: it would show 38.5 hours as 924:00.
-import { holdsCell } from '../core/rects.ts'
-import { kindOfFormat, showsDays, showsTimes } from '../format/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import type { Rect } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { formulasReading } from '../workbook/indexing.ts'
-import { resultFormat } from '../workbook/result-format.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { holdsCell } from '../../core/rects.ts'
+import { kindOfFormat, showsDays, showsTimes } from '../../format/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import { resultFormat } from '../../workbook/result-format.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 
 const formatOf = ({ sheet, r, c }: Cell): string | undefined => sheet.getStyle(r, c).numFmt
 

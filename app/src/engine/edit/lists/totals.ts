@@ -1,19 +1,19 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal
 // makes.
-import { lowerBound } from '../core/filled-rows.ts'
-import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
-import { inOrder, print, shiftAst, someNode } from '../parser/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { resolveSref } from '../tables/index.ts'
-import type { CellValue, Node, Rect, RefNode } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
-import { rectsRead, subtotalCellsIn } from '../workbook/indexing.ts'
-import type { OutlineAxis } from '../workbook/outline.ts'
-import { currentRegion } from '../workbook/region.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { around } from '../workbook/written-references.ts'
+import { lowerBound } from '../../core/filled-rows.ts'
+import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { inOrder, print, shiftAst, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { resolveSref } from '../../tables/index.ts'
+import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { cellsMeant, sheetOf } from '../../workbook/formula-references.ts'
+import { rectsRead, subtotalCellsIn } from '../../workbook/indexing.ts'
+import type { OutlineAxis } from '../../workbook/outline.ts'
+import { currentRegion } from '../../workbook/region.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { around } from '../../workbook/written-references.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 

@@ -1,16 +1,24 @@
 // Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas
 // go on reading what they read: the weights of the former list, and the rank among its records. Copies of some records
 // come as values.
-import { MAX_ROWS } from '../core/index.ts'
-import { mapAst, print, someNode } from '../parser/index.ts'
-import { cellsIn } from '../snapshot/cells.ts'
-import { dataR1, dataR2, tableAt } from '../tables/index.ts'
-import type { Node, Rect } from '../types.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import type { Block } from './blocks/paste.ts'
-import { continueFormula, type NewRows } from './continuing.ts'
-import { isTotalRow, listAt } from './lists.ts'
-import { asIn, formulaIn, goesOnFrom, isAlike, type Known, sharedFormula, writeFormula } from './shared-formulas.ts'
+import { MAX_ROWS } from '../../core/index.ts'
+import { mapAst, print, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
+import type { Node, Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Block } from '../blocks/paste.ts'
+import { continueFormula, type NewRows } from '../lists/continuing.ts'
+import { isTotalRow, listAt } from '../lists/list.ts'
+import {
+  asIn,
+  formulaIn,
+  goesOnFrom,
+  isAlike,
+  type Known,
+  sharedFormula,
+  writeFormula,
+} from '../lists/shared-formulas.ts'
 
 /** A formula as the records around it have it. */
 interface Own {

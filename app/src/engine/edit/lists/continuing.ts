@@ -1,8 +1,8 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
-import { numbersFrom } from '../core/index.ts'
-import type { Rect } from '../types.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { numbersFrom } from '../../core/index.ts'
+import type { Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import {
   asIn,
   asListed,
