@@ -4,6 +4,7 @@ import { dateToSerial } from '../../../engine/core/index.ts'
 import { COMMAS } from '../../../engine/core/text-signs.ts'
 import { typeText } from '../../../engine/files/text/read.ts'
 import { formatValue } from '../../../engine/format/index.ts'
+import { commasRead } from '../../../engine/review/hints/misread.ts'
 import { howToCompute, howToType, pointedAmount } from '../../../engine/review/hints/typed.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -275,6 +276,13 @@ test('who types a number in the way of another country learns how it is read her
   }
   assert.match(pointedAmount('1.250 €')?.text ?? '', /was taken as 1\.25\. .* type 1,250 €\.$/)
   for (const text of ['1.250', '1.25 €', '0.125 €']) assert.equal(pointedAmount(text), null)
+  assert.match(commasRead('1 250,50', '1,250.50')?.text ?? '', /has decimal commas/)
+  for (const [field, read] of [
+    ['1 250.50', '1,250.50'],
+    ['CHF 89.-', 'CHF 89'],
+  ] as const) {
+    assert.equal(commasRead(field, read), null)
+  }
   for (const formula of ['=SUM(Jan:Dec!D3)', "=SUM('Jan:Dec 26'!D3:D9)"])
     assert.equal(howToCompute(formula)?.kind, 'sheets')
   for (const formula of ['=SUM(Jan!D3:D9)', '=foo', 'Jan:Dec!D3']) assert.equal(howToCompute(formula), null)
