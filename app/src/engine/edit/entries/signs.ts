@@ -22,12 +22,10 @@ export function asTypedHere(written: readonly (readonly string[])[]): TypedList 
   const width = start.reduce((most, record) => Math.max(most, record.length), 0)
   const column = (c: number): string[] => start.map(record => record[c] ?? '')
   const isForeign = Array.from({ length: width }, (_, c) => haveCommas || havePoints(column(c)))
-  if (!isForeign.includes(true)) return { typed: fields, read: fields }
   const phones = new PhoneColumns()
   const numbers = written.map((record, i) =>
     record.map((field, c) => {
-      if (!isForeign[c]) return fields[i]![c]!
-      const typed = typedField(field.trim(), ',')
+      const typed = isForeign[c] ? typedField(field.trim(), ',') : fields[i]![c]!
       phones.add(c, field, typed)
       return typed
     }),

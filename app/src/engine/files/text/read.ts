@@ -75,7 +75,7 @@ function* typing(
     for (const [i, field] of record.entries()) {
       const typed = typedHere(field)
       columns.add(i, typed ?? '')
-      if (decimal === ',') phones.add(i, field, typed)
+      phones.add(i, field, typed)
     }
     if (++seen % ROWS_AT_ONCE === 0) yield 0
   }

@@ -85,6 +85,11 @@ test('telephone numbers with blanks are no amounts, and large amounts are', () =
   assert.equal(saved(), 'tel;people;sum\n601 234 567;212 559 417;3\n512 345 678;84 358 845;2,50\n')
 })
 
+test('beside decimal points, telephone numbers with blanks that keep a line together stay what they are, too', () => {
+  const { sheet } = opened('tel,sum\n601\u00a0234\u00a0567,1.50\n512\u00a0345\u00a0678,1\u00a0250.00\n')
+  assert.deepEqual([sheet.getValue(1, 0), sheet.getValue(2, 1)], ['601\u00a0234\u00a0567', 1250])
+})
+
 test('beside telephone numbers with a 0 in front, others are none either', () => {
   for (const tel of ['030 123 456;1,50\n171 234 567', '171 234 567;1,50\n0171 55 77']) {
     const { sheet } = opened(`tel;sum\n${tel};12,50\n`)

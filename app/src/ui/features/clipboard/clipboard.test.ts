@@ -1199,6 +1199,13 @@ test('a pasted list is read with the signs of its numbers', async () => {
       ],
     ],
     [
+      'Jan\t601\u00a0234\u00a0567\t12.50\nEwa\t512\u00a0345\u00a0678\t1\u00a0250.00',
+      [
+        ['Jan', '601\u00a0234\u00a0567', 12.5],
+        ['Ewa', '512\u00a0345\u00a0678', 1250],
+      ],
+    ],
+    [
       "1'250.50\tCHF 2’100\t5'11\n89.50\tCHF 60\tit's",
       [
         [1250.5, 2100, "5'11"],
