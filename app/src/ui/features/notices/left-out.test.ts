@@ -253,6 +253,29 @@ test('who goes on to another list hears of missing formulas back at the first on
   assert.equal(sheet.getValue(5, 2), 110)
 })
 
+test('a name below another list, which may be a remark, keeps nobody from hearing of missing formulas', t => {
+  const heard = listen(t)
+  const rows = [
+    'Item|In|Balance',
+    'a|1|=B2',
+    'b|2|=C2+B3',
+    'c|3|=C3+B4',
+    'd|4|=C4+B5',
+    '',
+    '',
+    '',
+    '',
+    'x|1||=SUM(B10:B11)',
+  ]
+  const app = appWithRows(...rows, 'y|2')
+  app.selectRows(3)
+  app.insertRows()
+  type(app, 'B4', '100')
+  type(app, 'A13', 'z')
+  app.selectCell(0, 0)
+  assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
+})
+
 test('the first of several new records goes to PivotTables, too, where a total reads the whole column', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice||=SUM(B2:B3)|=SUM(B:B)', 'a|10|=B2*2', 'b|20|=B3*2')

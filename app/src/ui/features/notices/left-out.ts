@@ -62,7 +62,7 @@ function takeIn(app: App, sheet: Sheet, cells: Rect): void {
 interface Told {
   readonly text: string
   readonly uid: number
-  readonly rows: Readonly<Rect>
+  rows: Readonly<Rect>
   notice: HTMLElement | null
   /** Not said yet: the record is only begun, or its formulas may still be typed. */
   waits: boolean
@@ -161,7 +161,9 @@ function sayAfterOthers(app: App, told: Told): void {
     const last = toldLast.get(app.wb)
     const sheet = app.wb.sheetByUid(told.uid)
     const place = sheet && placeNow(sheet, told)
-    const isOthersTurn = last && !isElsewhere(app, last) && isOpen(last)
+    // Of a record that is only begun nothing is said: it may never be one.
+    const isBegun = last?.waits && !last.isUnheard
+    const isOthersTurn = last && !isBegun && !isElsewhere(app, last) && isOpen(last)
     if (place && (isOthersTurn || isElsewhere(app, told))) {
       sayAfterOthers(app, told)
       return
@@ -206,7 +208,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   const rows = found?.records ?? cells
   if (text === last?.text && !last.waits) {
     // Below what was spoken of another record is begun.
-    if (!sameRect(rows, last.rows)) toldLast.set(app.wb, { ...last, rows, places: [rows] })
+    if (sameRect(rows, last.rows)) return
+    last.rows = rows
+    last.places = [rows]
     return
   }
   const placeBefore = before?.uid === uid ? placeNow(sheet, before) : undefined
