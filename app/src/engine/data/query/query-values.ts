@@ -8,6 +8,7 @@ import {
   ERR,
   isErr,
   numToText,
+  ordinaryAmount,
   parseInput,
   parseTime,
   SECONDS_A_DAY,
@@ -44,13 +45,10 @@ const isDay = (y: number, m: number, d: number): boolean =>
 
 /** Dates with points have the day first wherever people write them: 31.12.2024. */
 const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d?:\d\d)/
-/** Thousands between signs that part nothing else, such as 1'234.50. */
-const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
 
 /** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
 export function asTyped(text: string): string {
-  if (PARTED.test(text)) return text.replace(/[^\d.+-]/g, '')
-  return text.replace(
+  return ordinaryAmount(text).replace(
     DOTTED_DATE,
     (_, d: string, m: string, y: string) => `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`,
   )
