@@ -2,6 +2,7 @@
 // are, as in cells: one "n/a" makes no texts of the numbers around it. Codes are another matter:
 // beside 007, the 12 is a code, too.
 import { ListedColumns } from '../../edit/entries/columns.ts'
+import { PhoneColumns } from '../../edit/entries/phones.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
 import { asTyped, converter, isCode, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
@@ -56,6 +57,7 @@ export class TypeFinder {
   /** Texts that aren't simply numbers, with how often each is there. */
   readonly #texts = new Map<string, { times: number }>()
   readonly #column = new ListedColumns()
+  readonly #phones = new PhoneColumns()
   #hasNumbers = false
 
   /** `numbersAre` is the type that the column has already: without it, dates are numbers like others. */
@@ -86,12 +88,15 @@ export class TypeFinder {
     if (!Number.isNaN(plain)) {
       this.#count(numberKind(plain))
       this.#column.addNumber(0, text)
+      this.#phones.add(0, text, text)
     } else {
       const before = this.#texts.get(text)
       if (before) before.times++
       else if (this.#texts.size < MOST_TEXTS) {
         this.#texts.set(text, { times: 1 })
-        this.#column.add(0, asTyped(text))
+        const typed = asTyped(text)
+        this.#column.add(0, typed)
+        this.#phones.add(0, text, typed)
       } else this.#count(kindOfText(text) ?? 'any')
     }
   }
@@ -119,6 +124,7 @@ export class TypeFinder {
   find(): FoundType {
     const known = this.#known
     if (known.type === 'text' && !known.areWords) return this.#found('text')
+    if (known.type === 'any' && !this.#hasNumbers && this.#phones.has(0)) return this.#found('text')
     const counts = this.#counts
     const isAmount = AMOUNTS.some(type => type === known.type || counts.has(type))
     if (isAmount) this.#column.add(0, '0.5')

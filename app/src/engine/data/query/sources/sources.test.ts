@@ -77,6 +77,14 @@ test('letters in parts become whole, so that merged queries find them', () => {
   ])
 })
 
+test('telephone numbers with blanks are no amounts, and large amounts are', () => {
+  const texts: [text: string, first: CellValue[]][] = [
+    ['tel;people;sum\n601 234 567;212 559 417;1,50\n512 345 678;84 358 845;2,50', ['601 234 567', 212_559_417, 1.5]],
+    ['tel,sum\n601\u00a0234\u00a0567,1.50\n512\u00a0345\u00a0678,2.50', ['601\u00a0234\u00a0567', 1.5]],
+  ]
+  for (const [text, first] of texts) assert.deepEqual(withAuto(finish(textTable(text)), new Workbook()).rows[0], first)
+})
+
 test('numbers with decimal commas become numbers; texts with commas stay', () => {
   const { rows } = finish(textTable('Item;Price;Note\nA;1.234,5;1,5\nB;0,5;soon'))
   assert.deepEqual(rows, [

@@ -3,6 +3,7 @@
 // 1,500 alone could be either.
 import { parseTime, wholeYear } from '../../../core/index.ts'
 import { decimalOf, listedWithPoint, withPoint } from '../../../core/text-signs.ts'
+import { PhoneColumns } from '../../../edit/entries/phones.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
@@ -132,10 +133,15 @@ function* withPoints(rows: readonly CellValue[][], columns: readonly number[], i
   for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
     const isNumeric = numbers.has(c)
     if (!isNumeric && !isAll) continue
-    for (const row of rows) {
+    const phones = new PhoneColumns()
+    const typed = rows.map(row => {
       const field = row[c]
-      if (typeof field === 'string' && (isNumeric || EITHER.test(field))) row[c] = listedWithPoint(field) ?? field
-    }
+      if (typeof field !== 'string' || !(isNumeric || EITHER.test(field))) return field
+      const number = listedWithPoint(field) ?? field
+      phones.add(0, field, number)
+      return number
+    })
+    for (const [i, value] of typed.entries()) if (value !== undefined && !phones.has(0)) rows[i]![c] = value
     yield
   }
 }
