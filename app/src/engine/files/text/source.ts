@@ -5,6 +5,7 @@ import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { ordinaryAmount } from '../../core/index.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
+import { isPhone } from '../../edit/entries/phones.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 
 /** A file's text and the signs that it was read with. */
@@ -87,7 +88,7 @@ export class SourceLines {
 
   #thousandsIn(field: string): string | undefined {
     const sign = /\d(['’\u00a0\u202f ])\d{3}(?!\d)/.exec(field)?.[1]
-    return sign && this.#plain(field) !== field ? sign : undefined
+    return sign && !isPhone(field) && this.#plain(field) !== field ? sign : undefined
   }
 
   /** The text of a row, with the line end before it. `columns` is how many the sheet has. */
