@@ -97,7 +97,7 @@ export function howToType(text: string): TypingHint | null {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
     return { kind: 'decimalComma', text: hint }
   }
-  const amount = amountIn(text)
+  const amount = foreignAmount(text)
   if (amount !== null) {
     return { kind: 'currency', text: `"${text}" is a text, which sums leave out. Type the number alone: ${amount}.` }
   }

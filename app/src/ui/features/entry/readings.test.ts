@@ -260,6 +260,7 @@ test('who types a number in the way of another country learns how it is read her
     ['DKK 12,400.50', 'alone: 12,400.50.'],
     ['EUR 1.234,50', 'alone: 1,234.50.'],
     ['-20 kr', 'alone: -20.'],
+    ['1 250 kr', 'alone: 1250.'],
     ['980.-', 'alone: 980.'],
     ["6'300.50", 'Commas part thousands: type 6,300.50.'],
     ['6’300', 'Commas part thousands: type 6,300.'],
