@@ -56,6 +56,7 @@ const COMMA_FIELD = fieldOf(
   '\\d\\d+,\\d',
   '0,\\d+',
   "\\d{1,3}(?:[.'’\u00a0\u202f ]\\d{3})+,\\d+",
+  "\\d{1,3}(?:[.'’\u00a0\u202f ]?\\d{3})*,[-–—]{1,2}",
   '[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00(?=\\s?(?:\\p{Sc}|EUR))',
   '(?<=\\p{Sc}\\s?)[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00',
 )
@@ -132,6 +133,9 @@ const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
 const SPACED_GROUP = /(?<=\d)['’ \u00a0\u202f](?=\d{3}(?!\d))/g
 
+/** In 89,- and 1 250,– a dash stands for the cents. */
+const DASH_FOR_CENTS = /(?<=\d),[-–—]{1,2}(?!\d)/
+
 /** Accounting formats put the currency apart from an amount in brackets: $ (5.00), (5.00) €. */
 const APART: readonly [RegExp, together: string][] = [
   [/^(\p{Sc}|CHF)\s*\((.+)\)$/u, '($1$2)'],
@@ -146,7 +150,7 @@ export const joinedAmount = (text: string): string =>
  * blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
-  const text = joinedAmount(field.trim())
+  const text = joinedAmount(field.trim()).replace(DASH_FOR_CENTS, '')
   const plain = plainWithPoint(text)
   if (plain !== null) return plain
   const [, open = '', before = '', number = '', after = '', close = '', minus = ''] = AMOUNT.exec(text) ?? []

@@ -48,8 +48,8 @@ export function foreignAmount(text: string): string | null {
   const typed = ordinaryAmount(text)
   if (typed !== text) return typed
   const whole = text.trim().replace(/(?<=\d)['’\u00a0\u202f ](?=\d{3}(?!\d))/g, '')
-  const amount = amountIn(whole) ?? withPoint(text)
-  return amount === null || numberOfText(amount) === null ? null : amount
+  const pointed = withPoint(text)
+  return pointed !== null && numberOfText(pointed) !== null ? pointed : amountIn(whole)
 }
 
 const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2((?:19|20)\d\d|\d\d)$/

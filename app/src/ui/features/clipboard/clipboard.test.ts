@@ -1198,6 +1198,7 @@ test('a pasted list is read with the signs of its numbers', async () => {
         ['Ewa', '512 345 678', 1250],
       ],
     ],
+    ['89,-\t1.250,-\t1 250,– €', [[89, 1250, 1250]]],
     [
       'Jan\t601\u00a0234\u00a0567\t12.50\nEwa\t512\u00a0345\u00a0678\t1\u00a0250.00',
       [

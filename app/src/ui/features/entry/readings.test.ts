@@ -262,6 +262,7 @@ test('who types a number in the way of another country learns how it is read her
     ['-20 kr', 'alone: -20.'],
     ['1 250 kr', 'alone: 1250.'],
     ['980.-', 'alone: 980.'],
+    ['1.250,-', 'type 1,250.'],
     ["6'300.50", 'Commas part thousands: type 6,300.50.'],
     ['6’300', 'Commas part thousands: type 6,300.'],
     ['DKK 1,980.–', 'alone: 1,980.'],
