@@ -98,6 +98,8 @@ test('a chart asked for in one cell shows the list around it without its totals'
     [['Sales in May', 'Item|Sold', 'Pen|2', 'Ink|3'], 'A2:B4'],
     // The time beside a day belongs to it; hours beside a name are amounts.
     [['Day|Time|Temp', '1/2/2026|8:00|5', '1/3/2026|9:30|7'], 'A1:A3 C1:C3'],
+    [['Day|From|To|Hours|Pay', '1/2/2026|8:00|9:00|=C2-B2|9', '1/3/2026|9:30|11:00|=C3-B3|14'], 'A1:A3 D1:E3'],
+    [['Day|Hours|Pay', '1/2/2026|38:30|9', '1/3/2026|41:15|14'], 'A1:C3'],
     [['Day|From|To', '1/2/2026|8:00|9:00', '1/3/2026|9:30|11:00'], 'A1:C3'],
     [['Name|Hours|Pay', 'Ann|7:30|112.5', 'Ben|8:15|120'], 'A1:C3'],
     // A balance is no total, and something must be left to show.

@@ -64,12 +64,17 @@ function totalColumns(sheet: Sheet, list: Rect): number[] {
   })
 }
 
-/** The columns of times right beside a day: they say when a record was made. */
+/**
+ * The columns of times right beside a day: they say when a record was made. Hours that are calculated, or may be more
+ * than a day has, are amounts.
+ */
 function timesOfDays(sheet: Sheet, { c1, r2, c2 }: Rect): number[] {
   const times: number[] = []
   const formatIn = (c: number): string | undefined => sheet.getStyle(r2, c).numFmt
+  const saysWhen = (c: number): boolean =>
+    showsTimes(formatIn(c)) && !formatIn(c)!.startsWith('[') && !sheet.getCell(r2, c)?.isFormula
   for (let c = c1 + 1; c <= c2; c++) {
-    if (showsTimes(formatIn(c)) && (showsDays(formatIn(c - 1)) || times.at(-1) === c - 1)) times.push(c)
+    if (saysWhen(c) && (showsDays(formatIn(c - 1)) || times.at(-1) === c - 1)) times.push(c)
   }
   return times
 }
