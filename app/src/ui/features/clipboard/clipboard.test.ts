@@ -1236,7 +1236,7 @@ test('a pasted list is read with the signs of its numbers', async () => {
 test('several answers in a cell are taken for no decimals', async t => {
   const told: string[] = []
   t.mock.method(notices, 'show', (text: string) => void told.push(text))
-  for (const last of ['1,3,4', '1,3']) {
+  for (const last of ['1,3,4', '1, 3', '1,3']) {
     const { app, clipboard } = windowWith({})
     copyElsewhere(clipboard, `Which\n1,2\n3\n${last}`)
     await app.paste()

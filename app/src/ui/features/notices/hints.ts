@@ -176,8 +176,8 @@ export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
 /** Rows of a list that are looked at. */
 const MOST_ROWS = 100
 
-/** Three answers or more to a question: beside them 1,2 is no decimal. */
-const ANSWERS = /^\s*\d+(?:,\s*\d+){2,}\s*$/
+/** Three answers or more to a question, or two with a blank between them: beside them 1,2 is no decimal. */
+const ANSWERS = /^\s*\d+(?:(?:,\s*\d+){2,}|,\s+\d+)\s*$/
 
 /** Tells how the fields of a list that arrived were read; `read` has them as they would be typed. */
 export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows): void {
