@@ -2,7 +2,7 @@
 // formulas, names, rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this
 // way, and lists without a frame.
 import { numbersFrom } from '../core/numbers.ts'
-import { inOrder, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
+import { inOrder, mapAst, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { shownReferences } from './chart-references.ts'
@@ -33,6 +33,16 @@ export interface ListFrame {
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
+
+/** Functions that go through their ranges row by row, and give an error when one has more rows than another. */
+const ROW_BY_ROW: ReadonlySet<string> = new Set(['SUMIFS', 'COUNTIFS', 'AVERAGEIFS', 'MAXIFS', 'MINIFS', 'SUMPRODUCT'])
+/** A call with some of its ranges replaced; what other functions in it read stays. */
+const mapOperands = (call: Node, replace: (ref: RefNode) => RefNode): Node =>
+  mapAst(call, node => {
+    if (node === call) return null
+    if (node.t === 'ref') return replace(node)
+    return node.t === 'fn' || node.t === 'call' ? node : null
+  })
 
 /**
  * Records that a list got above its first or below its last one. No cell moves: whatever read all
@@ -121,7 +131,7 @@ export class Growth implements Movement {
     return now ?? { ...rect }
   }
   formula(tree: Node, host: Sheet): Node {
-    return mapRefs(tree, ref => this.reference(ref, host))
+    return this.references(tree, host, ref => this.reference(ref, host))
   }
   name(tree: Node, home: Sheet | null): Node {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
@@ -133,11 +143,40 @@ export class Growth implements Movement {
   formulaIn({ sheet, r, c, f }: Cell): Node {
     const tree = f!
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
-    return mapRefs(tree, ref => {
+    return this.references(tree, sheet, ref => {
       const { ar1, ar2, r2 } = inOrder(ref)
       if (isRepeated && !ar1 && ar2) return this.reference(ref, sheet, range => this.readOn(range))
       if (ar1 && !ar2 && (isRepeated || r2 === r)) return this.reference(ref, sheet, range => this.readUpTo(range))
       return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)
+    })
+  }
+  /** A tree with its references as they read now. */
+  private references(tree: Node, host: Sheet, read: (ref: RefNode) => RefNode): Node {
+    return mapAst(tree, node => {
+      if (node.t === 'ref') return read(node)
+      const even = node.t === 'fn' && ROW_BY_ROW.has(node.name) ? this.evened(node, host, read) : node
+      return even === node ? null : this.references(even, host, read)
+    })
+  }
+  /**
+   * A call whose ranges beside the list are as long as those that grow with it. Dates that a blank column parts from
+   * their amounts are no part of the list, but without one for each amount there is no result.
+   */
+  private evened(call: Node, host: Sheet, read: (ref: RefNode) => RefNode): Node {
+    let grown: readonly [before: RefNode, now: RefNode] | undefined
+    mapOperands(call, ref => {
+      const now = read(ref)
+      if (now !== ref) grown ??= [ref, now]
+      return ref
+    })
+    if (!grown) return call
+    const [before, { r1, r2 }] = grown
+    const next = r2 > before.r2 ? before.r2 + 1 : r1
+    return mapOperands(call, ref => {
+      const isAsLong = ref.kind === 'range' && ref.r1 === before.r1 && ref.r2 === before.r2
+      if (!isAsLong || sheetOf(ref, host) !== this.sheet || read(ref) !== ref) return ref
+      // The total of another list is no record.
+      return this.sheet.getCell(next, ref.c1)?.isFormula ? ref : { ...ref, r1, r2 }
     })
   }
   private reference(ref: RefNode, host: Sheet, read = (range: Rect): Rect | null => this.read(range)): RefNode {

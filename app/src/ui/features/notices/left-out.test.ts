@@ -1330,3 +1330,17 @@ test('an entry that was moved below its list and is taken in there counts once',
     assert.deepEqual([app.sheet.getValue(0, 7), app.sheet.getValue(1, 7)], [14, 28])
   }
 })
+
+test('what a formula reads row by row gets as long as the list, also beyond a blank column', t => {
+  const heard = listen(t)
+  const formulas = ['=SUMIFS(C1:C2,A1:A2,"n")', '=SUMPRODUCT(($A$1:$A$2="n")*$C$1:$C$2)', '=SUM(C1:C2)/COUNTA(A1:A2)']
+  const app = appWithRows(`n||1||${formulas.join('|')}`, 'm||2')
+  type(app, 'A3', 'n')
+  type(app, 'C3', '4')
+  heard().act()
+  const now = [4, 5, 6].map(c => app.sheet.getCell(0, c)?.input)
+  // Of others nobody knows whether they belong to the list.
+  const grown = ['=SUMIFS(C1:C3,A1:A3,"n")', '=SUMPRODUCT(($A$1:$A$3="n")*$C$1:$C$3)', '=SUM(C1:C3)/COUNTA(A1:A2)']
+  assert.deepEqual(now, grown)
+  assert.deepEqual([app.sheet.getValue(0, 4), app.sheet.getValue(0, 5)], [5, 5])
+})
