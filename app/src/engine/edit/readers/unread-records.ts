@@ -142,9 +142,24 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   return hasText ? hasNumber : alike || (isBelow && filled > 1)
 }
 
-/** What a formula reads in its own row, as that of a record does. */
-const readInRow = (formula: Cell): Rect[] =>
-  rectsRead(formula).filter(({ sheet, r1, r2 }) => sheet === formula.sheet && r1 <= formula.r && r2 >= formula.r)
+/**
+ * What a formula reads in its own row, as that of a record does. A cost may be calculated from a use that is calculated
+ * from a reading: it goes through other formulas of the row.
+ */
+function readInRow(formula: Cell): Rect[] {
+  const { sheet, r } = formula
+  const read: Rect[] = []
+  const formulas = new Set([formula])
+  // Those that are added are visited, too.
+  for (const each of formulas) {
+    const inRow = rectsRead(each).filter(rect => rect.sheet === sheet && rect.r1 <= r && rect.r2 >= r)
+    read.push(...inRow)
+    for (const { c1, c2 } of inRow) {
+      for (const cell of cellsIn(sheet, { r1: r, c1, r2: r, c2 })) if (cell.isFormula) formulas.add(cell)
+    }
+  }
+  return read
+}
 
 /** Whether some rows hold something in the columns of some rectangles. */
 const holdsSome = (sheet: Sheet, rows: Rect, read: readonly Rect[]): boolean =>

@@ -47,6 +47,13 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
     [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],
     [['1', '2', '', '=ROUND(SUM(A1:A2)*1.19,2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
+    // What is summed up is calculated from what another formula makes of the entry.
+    [
+      ['n|Use|Cost|=SUM(C3:C4)', '100||', '120|=A3-A2|=B3*2', '150|=A4-A3|=B4*2'],
+      'A5',
+      '160',
+      "The totals of this list don't include row 5.",
+    ],
     // Totals elsewhere, criteria over another column, and lists of texts.
     [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
