@@ -6,6 +6,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import {
   asIn,
   asListed,
+  beyondBlank,
   calculatedIn,
   formulaIn,
   goesOnFrom,
@@ -31,12 +32,14 @@ export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
  * last record, where the newest is on top. True when the column is done, also where it began with a typed amount.
  */
 function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
-  const { at, count, headings = 0, first, last, isInserted } = rows
+  const { at, count, headings = 0, first, last, isInserted, passesOthers } = rows
   const behind = at + count
   const isAbove = at === first && behind <= last
   if (headings > 0 || (isAbove ? !isInserted : behind <= last || at <= first)) return false
   if (!goesOnFrom(known.tree, isAbove ? known.r - 1 : known.r + 1)) return false
-  const [edge, next] = isAbove ? [at, behind] : [last, at - 1]
+  // Of several rows inserted on top some may still be blank.
+  const below = passesOthers ? beyondBlank(sheet, behind - 1, c, 1) : behind
+  const [edge, next] = isAbove ? [at, below] : [last, at - 1]
   const opening = sheet.getCell(next, c)
   if (opening?.f) {
     if (isAlike(known, asListed({ r: next, tree: opening.f }, rows))) return false
@@ -45,7 +48,10 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
     if (!sheet.getCell(edge, c)?.hasInput) writeFormula(sheet, edge, c, inRow(opening.f, next, edge, rows))
   } else if (opening?.hasInput) return true
   for (const r of numbersFrom(Math.min(edge, next), Math.max(edge, next))) {
-    if (r === next || (r !== edge && !sheet.getCell(r, c)?.hasInput)) writeFormula(sheet, r, c, asIn(known, r))
+    if (isAbove && r >= behind && r < next) continue
+    if (r !== next && (r === edge || sheet.getCell(r, c)?.hasInput)) continue
+    const tree = asIn(known, r)
+    writeFormula(sheet, r, c, isAbove && r === next ? goingOnFrom(tree, r - 1, behind - 1) : tree)
   }
   return true
 }

@@ -64,8 +64,7 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
     const end = endOfCounted(sheet, cells, last, [table])
     return isLike(sheet, records, last) ? { sheet, records, growth: null, by: 'table', end } : null
   }
-  const found =
-    besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
+  const found = besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? aboveList(sheet, { ...cells })
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
   if (r1 !== null) return beside(sheet, { ...cells, r1 }, true)
@@ -321,6 +320,13 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
   const by = whoLeavesOut(sheet, records, now.r2 + 1, ranges)
   return { sheet, records, growth, by, opensGroup: isGroup, end: endOfCounted(sheet, rows, edge, ranges) }
+}
+
+/** The records above a list that its readers leave out; rows below them that were inserted, too, may still be blank. */
+function aboveList(sheet: Sheet, rows: Rect): LeftOut | null {
+  const edge = sheet.insertedRows.has(rows.r2) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : rows.r2 + 1
+  const found = beside(sheet, { ...rows, r2: edge - 1 }, false)
+  return found && { ...found, records: { ...found.records, r2: rows.r2 } }
 }
 
 /** What kind of readers leave records out; `below` is the row that follows the list with them. */

@@ -22,6 +22,8 @@ function listen(t: TestContext): () => { said: string | null; act: () => void } 
   }
 }
 
+const missingIn = (row: number): string => `The formulas of this list are missing in row ${row}.`
+
 function type(app: App, address: string, text: string): void {
   const { r1: r, c1: c } = rect(address)
   const home = { uid: app.sheet.uid, r, c }
@@ -372,6 +374,55 @@ test('a record that is inserted above the first one can be taken in as well', t 
   assert.equal(said, "The totals in row 5 don't include row 2.")
   act()
   assert.deepEqual([inputsOf(app, 'B5:B5'), app.sheet.getValue(4, 1)], [['=SUM(B2:B4)'], 35])
+})
+
+test('a record above a cash book begins its balance, also where rows inserted with it are still blank', t => {
+  const heard = listen(t)
+  const book = ['Day|In|Out|Left|Sum', '|10||=B2-C2|=SUM(B2:B4)', '|20|1|=D2+B3-C3', '|30||=D3+B4-C4']
+  const totals = (row: number): string => `The totals of this list don't include row ${row}.`
+  const cases: [
+    inserted: number,
+    filled: number,
+    rows: string[],
+    said: string[],
+    balances: string[],
+    sum: number | null,
+  ][] = [
+    [2, 2, book, [totals(2)], ['=B2-C2', '', '=D2+B4-C4', '=D4+B5-C5'], 67],
+    [3, 3, book, [totals(3)], ['', '=B3-C3', '', '=D3+B5-C5', '=D5+B6-C6'], 67],
+    // Nothing reads its amounts but the balance.
+    [
+      2,
+      2,
+      book.map(row => row.replace('=SUM(B2:B4)', '')),
+      [missingIn(2)],
+      ['=B2-C2', '', '=D2+B4-C4', '=D4+B5-C5'],
+      null,
+    ],
+    // Beside an expense an income is known as a record by its balance only.
+    [
+      1,
+      2,
+      book.with(1, '||10|=B2-C2|=SUM(B2:B4)'),
+      [missingIn(2), totals(2)],
+      ['=B2-C2', '=D2+B3-C3', '=D3+B4-C4'],
+      57,
+    ],
+  ]
+  for (const [inserted, filled, rows, said, balances, sum] of cases) {
+    const app = appWithRows(...rows)
+    app.setSelection({ r1: 1, c1: 0, r2: inserted, c2: MAX_COLS - 1 })
+    app.insertRows()
+    type(app, `B${filled}`, '7')
+    app.selectCell(0, 0)
+    for (const text of said) {
+      const { said: now, act } = heard()
+      assert.equal(now, text)
+      act()
+    }
+    assert.deepEqual(inputsOf(app, `D2:D${balances.length + 1}`), balances)
+    assert.equal(app.sheet.getValue(inserted + 1, 4), sum)
+  }
 })
 
 test('amounts that go on by one are no headings below others', async t => {

@@ -226,7 +226,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     const run = (): void => {
       app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
       const now = app.wb.sheetByUid(uid)
-      if (now && written.r1 < written.r2 && leftOut(now, written)) tellLeftOut(app, now, written)
+      // Totals may leave out what is a record only now that it calculates as the others do.
+      const mayLackMore = found.by === 'formulas' || written.r1 < written.r2
+      if (now && mayLackMore && leftOut(now, written)) tellLeftOut(app, now, written)
     }
     return notices.show(text, SHOWN, { label, run })
   }
