@@ -44,7 +44,7 @@ export const decimalOf = (text: string): '.' | ',' =>
 /** A whole field between tabs that is one of some numbers, also with a currency, a percent sign or a unit. */
 const fieldOf = (...numbers: string[]): RegExp =>
   new RegExp(
-    `(?<=^|[\\t\\r\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})-?(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
+    `(?<=^|[\\t\\r\\n"]) *(?:\\p{Sc}\\s?)?(?:[-+−–] ?)?(?:${numbers.join('|')})-?(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
     'gu',
   )
 /**
@@ -146,11 +146,19 @@ export const joinedAmount = (text: string): string =>
   text.includes('(') ? APART.reduce((joined, [pattern, together]) => joined.replace(pattern, together), text) : text
 
 /**
+ * Banks and accounting formats put a minus apart from an amount: - 5.00 €. Without cents and currency it may be the dash
+ * of a list.
+ */
+const MINUS_APART = /^\s*[-−–]\s+(?=(?:(?:\p{Sc}|CHF)\s?)?\d)(?=.*(?:[.,]\d\d(?!\d)|\p{Sc}|CHF))/u
+/** An amount of a list with its minus right before it; any other text as it is. */
+export const withNearMinus = (text: string): string => text.replace(MINUS_APART, '-')
+
+/**
  * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency and one with
  * blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
-  const text = joinedAmount(field.trim()).replace(DASH_FOR_CENTS, '')
+  const text = withNearMinus(joinedAmount(field.trim())).replace(DASH_FOR_CENTS, '')
   const plain = plainWithPoint(text)
   if (plain !== null) return plain
   const [, open = '', before = '', number = '', after = '', close = '', minus = ''] = AMOUNT.exec(text) ?? []

@@ -3,7 +3,7 @@
 // arrives, may tell that it is a text all the same: see `edit/entries/`.
 import type { CellValue } from '../types.ts'
 import { DAY_NAMES, dateToSerial, monthIndex, SECONDS_A_DAY, serialToDate } from './dates.ts'
-import { joinedAmount } from './text-signs.ts'
+import { joinedAmount, withNearMinus } from './text-signs.ts'
 import { ERROR_CODES } from './values.ts'
 
 /** A typed value and the number format it suggests, if any. */
@@ -217,6 +217,14 @@ export function ordinaryAmount(field: string): string {
   if (field.length > LONGEST_AMOUNT || !MAY_BE_OTHER.test(field)) return field
   const typed = field.replace(OTHER_GROUPS, ',').replace(DASH_FOR_CENTS, '')
   return typed === field || numberOfText(typed) === null ? field : typed
+}
+
+/** The same for a field of a list that arrives, where an amount may also have its minus apart: - 5.00 €. */
+export function listedAmount(field: string): string {
+  const near = withNearMinus(field)
+  if (near === field) return ordinaryAmount(field)
+  const typed = ordinaryAmount(near)
+  return numberOfText(typed) === null ? field : typed
 }
 
 // ---- times ----

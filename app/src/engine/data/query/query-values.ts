@@ -7,8 +7,8 @@ import {
   dateToSerial,
   ERR,
   isErr,
+  listedAmount,
   numToText,
-  ordinaryAmount,
   parseInput,
   parseTime,
   SECONDS_A_DAY,
@@ -48,7 +48,7 @@ const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d?:\d\d)/
 
 /** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
 export function asTyped(text: string): string {
-  return ordinaryAmount(text).replace(
+  return listedAmount(text).replace(
     DOTTED_DATE,
     (_, d: string, m: string, y: string) => `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`,
   )

@@ -1,6 +1,6 @@
 // Lists whose numbers are written with the signs of another country. In one with decimal commas, as many pages and
 // letters have them, 220.500 € is no small amount.
-import { ordinaryAmount } from '../../core/index.ts'
+import { listedAmount } from '../../core/index.ts'
 import { havePoints, tabsIn, typedField } from '../../core/text-signs.ts'
 import { PhoneColumns } from './phones.ts'
 
@@ -16,7 +16,7 @@ interface TypedList {
 
 /** How the fields of a list are typed here. */
 export function asTypedHere(written: readonly (readonly string[])[]): TypedList {
-  const fields = written.map(record => record.map(ordinaryAmount))
+  const fields = written.map(record => record.map(listedAmount))
   const start = fields.slice(0, TELLING_ROWS).map(record => record.map(field => field.trim()))
   const haveCommas = tabsIn(start.map(record => record.join('\t')).join('\n')).decimal === ','
   const width = start.reduce((most, record) => Math.max(most, record.length), 0)

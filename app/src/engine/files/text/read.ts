@@ -2,7 +2,7 @@
 // text.
 
 import { delimitedRecords } from '../../core/delimited.ts'
-import { MAX_COLS, MAX_ROWS, ordinaryAmount } from '../../core/index.ts'
+import { listedAmount, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
@@ -67,7 +67,7 @@ function* typing(
   c0: number,
 ): Generator<number, TextImport, void> {
   const text = withWholeLetters(source)
-  const typedHere = (field: string) => (decimal === '.' ? ordinaryAmount(field) : typedField(field, decimal))
+  const typedHere = (field: string) => (decimal === '.' ? listedAmount(field) : typedField(field, decimal))
   const columns = new ListedColumns()
   const phones = new PhoneColumns()
   let seen = 0

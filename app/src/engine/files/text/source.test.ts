@@ -63,6 +63,8 @@ test('amounts count however they part their thousands, and new ones are written 
     ['n,a\nx,"1.250,00"\ny,"89,50"\nz,"-12,05"\n', 1339.5, 'n,a\nx,"1.300,00"\ny,"89,50"\nz,"-12,05"\n'],
     ['n;a\n601 234 567;1.250,00\n512 345 678;89,50\n', 1339.5, 'n;a\n601 234 567;1.300,00\n512 345 678;89,50\n'],
     ['n;a\nx;1.250,-\ny;89,-\n', 1339, 'n;a\nx;1.300\ny;89,-\n'],
+    ['n;a\nx;1.250,00 €\ny;- 20,50 €\n', 1229.5, 'n;a\nx;1.300,00 €\ny;- 20,50 €\n'],
+    ['n,a\nx,1250.00\ny,- 20.50\n', 1229.5, 'n,a\nx,1300\ny,- 20.50\n'],
     ["n,a\nx,CHF 1'250.-\ny,CHF 89.-\n", 1339, "n,a\nx,CHF 1'300\ny,CHF 89.-\n"],
   ]
   for (const [text, total, written] of cases) {

@@ -2,7 +2,7 @@
 // there: its quotes, its line ends, how many fields a line has, and numbers and dates as they were written.
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
-import { ordinaryAmount } from '../../core/index.ts'
+import { listedAmount } from '../../core/index.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { isPhone } from '../../edit/entries/phones.ts'
@@ -143,7 +143,7 @@ export class SourceLines {
   #plain(field: string): string {
     const letters = withWholeLetters(field)
     const whole = this.#hasMinusBehind ? letters.replace(/^(\d+)-$/, '-$1') : letters
-    return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : ordinaryAmount(whole)
+    return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : listedAmount(whole)
   }
 
   #isSame(field: string | undefined, now: string): boolean {

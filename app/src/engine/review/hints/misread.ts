@@ -1,6 +1,6 @@
 // What an entry has become in its cell where something else may have been meant: a date, a number, a share, or
 // data that a query will replace.
-import { CODE, isSameName, numberOfText, ordinaryAmount } from '../../core/index.ts'
+import { CODE, isSameName, listedAmount, numberOfText } from '../../core/index.ts'
 import { queryOfTable } from '../../data/query/references.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
@@ -57,6 +57,6 @@ export function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null
 /** Says how a number of a list was read that has the decimal comma of another country; null for all others. */
 export function commasRead(field: string, read: string): TypingHint | null {
   // In 1'250.50 and 1 250.50 only the thousands are parted otherwise.
-  if (ordinaryAmount(field.trim()) === read || numberOfText(read) === null) return null
+  if (listedAmount(field.trim()) === read || numberOfText(read) === null) return null
   return { kind: 'commaList', text: `This list has decimal commas: "${field.trim()}" was read as ${read}.` }
 }
