@@ -15,7 +15,7 @@ const TOP_ROWS = 3
 /**
  * The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null.
  */
-function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
+function endOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): number | null {
   let end: number | null = null
   // COUNT(B2:C2)=2 only asks whether there is something to calculate.
   const isAsked = (call: Node): boolean =>
@@ -28,7 +28,7 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
     return isMissed
   }
   // An average may be weighted or rounded.
-  const isTotal = (node: Node): boolean => node.t === 'fn' && TOTALS.has(node.name) && !isAsked(node)
+  const isTotal = (node: Node): boolean => node.t === 'fn' && names.has(node.name) && !isAsked(node)
   someNode(total, node => isTotal(node) && node.t === 'fn' && node.args.some(arg => someNode(arg, endsBefore)))
   // Hours may need both times to be there, and take the break off by itself.
   const isRead = (ref: Node): boolean =>
@@ -36,12 +36,25 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
   return someNode(total, isRead) ? null : end
 }
 
+/** What counts entries such as the crosses of a list of who was there. */
+const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF'])
+
+/** The same for what was written last in a row: a number, or a text that the total counts further left, too. */
+function endBefore(sheet: Sheet, r: number, cells: Rect): number | null {
+  const value = sheet.getValue(r, cells.c2)
+  const total = sheet.getCell(r, cells.c2 + 1)?.f
+  if (!total || (typeof value !== 'number' && typeof value !== 'string')) return null
+  if (typeof value === 'number') return endOfTotal(total, r, cells)
+  const end = endOfTotal(total, r, cells, COUNTING_TEXTS)
+  const isCounted = end !== null && sheet.iterValues({ r1: r, c1: 0, r2: r, c2: end }).some(([, , v]) => v === value)
+  return isCounted ? end : null
+}
+
 /** Says which totals right beside some cells end before the last column of these; null when none does. */
 function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   const { r1, r2, c2 } = cells
   for (let r = r1; r <= Math.min(r2, r1 + TOP_ROWS - 1); r++) {
-    const total = typeof sheet.getValue(r, c2) === 'number' ? sheet.getCell(r, c2 + 1)?.f : null
-    const end = total ? endOfTotal(total, r, cells) : null
+    const end = endBefore(sheet, r, cells)
     if (end === null) continue
     const [from, to] = [colToName(end + 1), colToName(c2)]
     const columns = from === to ? `column ${to}` : `columns ${from} to ${to}`

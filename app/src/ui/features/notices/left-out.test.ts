@@ -42,6 +42,10 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
+    // Crosses are counted; a remark isn't.
+    [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'x', "The totals in column D don't include column C."],
+    [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'ill', null],
+    [['x|x||=SUM(A1:B1)'], 'C1', 'x', null],
     // The formula takes the break off by itself.
     [['8|17||=IF(COUNT(A1:B1)=2,B1-A1-C1,"")'], 'C1', '1', null],
     [['1|2||=IF(COUNT(A1:B1)=2,B1-A1,0)'], 'C1', '3', null],
