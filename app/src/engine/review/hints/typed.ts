@@ -11,6 +11,8 @@ export interface TypingHint {
   /** Of each kind people are told once. */
   kind: string
   text: string
+  /** The entry of another cell that it speaks of. */
+  of?: string
 }
 
 /** The currencies that people put beside a number, by their codes and short names. */

@@ -89,7 +89,7 @@ function unitHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = add
   const typed = countedAs(value) ?? typedAlone(foreignAmount(value))
   if (typed === null) return null
   const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : typed
-  return hintOf(`"${value}" in ${where}`, mend)
+  return { ...hintOf(`"${value}" in ${where}`, mend), of: value }
 }
 
 /**

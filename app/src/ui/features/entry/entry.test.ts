@@ -415,6 +415,21 @@ test('who writes numbers and dates as in another country is told once how to typ
   )
 })
 
+test('a sum says nothing of an entry while the notice about it stands there', t => {
+  const said: string[] = []
+  const notice = { isConnected: true, remove: () => {} }
+  t.mock.method(notices, 'show', (text: string) => {
+    said.push(text)
+    return notice
+  })
+  const app = headlessApp()
+  for (const [r, text] of ['3,5', '4', '=SUM(A1:A2)'].entries()) type(app, r, 0, text)
+  assert.equal(said.length, 1)
+  notice.isConnected = false
+  type(app, 3, 0, '=SUM(A1:A2)')
+  assert.match(said[1]!, /^"3,5" in A1 is/)
+})
+
 test('who types a unit where a formula counts, or a word that no formula knows, is told once', t => {
   const cases: [entries: string[], said: string[]][] = [
     [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. Type the number alone: 2.']],

@@ -96,12 +96,18 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
   return true
 }
 
+/** Whether the notice about an entry still stands there: what the next formula makes of it says the same again. */
+function isBeingSaid(app: App, { of }: TypingHint): boolean {
+  const last = shown.get(app)
+  return of !== undefined && last?.input === of && last.notice?.isConnected === true
+}
+
 /**
  * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back
  * whether it was said now. With the cell that it speaks of, it goes once that has another entry.
  */
 export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
-  if (!hint || !isFirst(app, hint.kind)) return false
+  if (!hint || isBeingSaid(app, hint) || !isFirst(app, hint.kind)) return false
   const notice = notices.show(hint.text, READING_TIME)
   if (home) shown.set(app, { ...home, input: inputAt(app, home), notice })
   return true
