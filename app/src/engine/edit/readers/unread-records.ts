@@ -65,7 +65,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
     return isLike(sheet, records, last) ? { sheet, records, growth: null, by: 'table', end } : null
   }
   const found = besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? aboveList(sheet, { ...cells })
-  if (found) return found
+  // What came in is missing from no total of what was paid, but the balance may be missing beside it.
+  if (found) return found.end === null ? (withoutFormulas(sheet, { ...cells }) ?? found) : found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
   if (r1 !== null) return beside(sheet, { ...cells, r1 }, true)
   const all = withThoseInserted(sheet, cells)

@@ -1406,3 +1406,27 @@ test('what a formula reads row by row gets as long as the list, also beyond a bl
   assert.deepEqual(now, grown)
   assert.deepEqual([app.sheet.getValue(0, 4), app.sheet.getValue(0, 5)], [5, 5])
 })
+
+test('a record lacks its balance also where a total reads another column, until somebody types it', t => {
+  const heard = listen(t)
+  const rows = [
+    'Date|In|Out|Balance||=SUM(C2:C5)',
+    '1|100||=B2-C2',
+    '2||12|=D2+B3-C3',
+    '3||8|=D3+B4-C4',
+    '4|5|1|=D4+B5-C5',
+  ]
+  const app = appWithRows(...rows)
+  app.selectCell(20, 0)
+  type(app, 'A6', '5')
+  assert.equal(heard().said, null)
+  type(app, 'B6', '50')
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in row 6.')
+  act()
+  assert.equal(app.sheet.getValue(5, 3), 134)
+
+  type(app, 'B7', '10')
+  type(app, 'D7', '=D6+B7-C7')
+  assert.equal(heard().said, null)
+})

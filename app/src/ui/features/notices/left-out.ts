@@ -232,7 +232,12 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     }
     return notices.show(text, SHOWN, { label, run })
   }
-  const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : unsummedIn(now, place)) !== null
+  const isTrue = (now: Sheet, place: Rect): boolean => {
+    if (!found) return unsummedIn(now, place) !== null
+    const still = leftOut(now, place)
+    // Once they have their formulas, totals may still leave them out.
+    return still !== null && (found.by !== 'formulas' || still.by === 'formulas')
+  }
   const isBegun = found?.end === null
   // Of rows that become more it is said again once nobody types on.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
