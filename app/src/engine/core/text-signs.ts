@@ -146,8 +146,8 @@ export const joinedAmount = (text: string): string =>
   text.includes('(') ? APART.reduce((joined, [pattern, together]) => joined.replace(pattern, together), text) : text
 
 /**
- * Banks and accounting formats put a minus apart from an amount: - 5.00 €. Without cents and currency it may be the dash
- * of a list.
+ * Banks and accounting formats put a minus apart from an amount: - 5.00 €. Without cents and
+ * currency it may be the dash of a list.
  */
 const MINUS_APART = /^\s*[-−–]\s+(?=(?:(?:\p{Sc}|CHF)\s?)?\d)(?=.*(?:[.,]\d\d(?!\d)|\p{Sc}|CHF))/u
 /** An amount of a list with its minus right before it; any other text as it is. */
