@@ -131,7 +131,8 @@ function plainWithPoint(field: string): string | null {
  */
 const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
-const SPACED_GROUP = /(?<=\d)['’ \u00a0\u202f](?=\d{3}(?!\d))/g
+/** What parts thousands in some countries; points do, too. */
+export const SPACED_GROUP = /(?<=\d)['’ \u00a0\u202f](?=\d{3}(?!\d))/g
 
 /** In 89,- and 1 250,– a dash stands for the cents. */
 const DASH_FOR_CENTS = /(?<=\d),[-–—]{1,2}(?!\d)/

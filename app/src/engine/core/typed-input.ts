@@ -202,7 +202,7 @@ export function numberOfText(text: string): number | null {
 }
 
 /** Longer texts are no amounts. */
-const LONGEST_AMOUNT = 40
+export const LONGEST_AMOUNT = 40
 /** Signs that part thousands in some countries. A blank may also part two numbers, unless the last has cents. */
 const OTHER_GROUPS =
   /(?<=\d)(?:['’\u00a0\u202f]| (?=[\d ]*(?:\.\d\d?(?!\d)|\s?\p{Sc}))|(?<=\p{Sc}.*) )(?=\d{3}(?!\d))/gu

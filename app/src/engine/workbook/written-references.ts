@@ -1,5 +1,6 @@
 // What a macro writes as text and means as cells: "A1:B2,D4", "Sheet2!A:A", a defined name, a table's name.
 import { isErr, parseArea, RangeRef } from '../core/index.ts'
+import { rectAround } from '../core/rects.ts'
 import { CellContext, evaluate } from '../evaluate/index.ts'
 import { parse } from '../parser/index.ts'
 import { dataR1, dataR2, resolveSref } from '../tables/index.ts'
@@ -86,7 +87,7 @@ export function resolveNode(node: Node | null, sheet: Sheet): Reference | null {
     const first = resolveNode(node.a, sheet)
     const last = resolveNode(node.b, first?.sheet ?? sheet)
     if (!first || first.sheet !== last?.sheet) return null
-    return { sheet: first.sheet, areas: [around([...first.areas, ...last.areas])] }
+    return { sheet: first.sheet, areas: [rectAround([...first.areas, ...last.areas])] }
   }
   if (node.t === 'sref') {
     const rect = resolveSref(wb, node, sheet, -1, -1)
@@ -125,15 +126,3 @@ function resolveName(name: string, scope: string | undefined, sheet: Sheet): Ref
   const { t } = table
   return { sheet: table.sheet, areas: [{ r1: dataR1(t), c1: t.c1, r2: dataR2(t), c2: t.c2 }] }
 }
-
-/** The smallest rectangle around some others. */
-export const around = (areas: readonly Readonly<Rect>[]): Rect =>
-  areas.reduce<Rect>(
-    (all, { r1, c1, r2, c2 }) => ({
-      r1: Math.min(all.r1, r1),
-      c1: Math.min(all.c1, c1),
-      r2: Math.max(all.r2, r2),
-      c2: Math.max(all.c2, c2),
-    }),
-    { ...areas[0]! },
-  )

@@ -2,7 +2,7 @@
 // makes.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { overlaps, rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { inOrder, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { resolveSref } from '../../tables/index.ts'
@@ -13,7 +13,6 @@ import { rectsRead, subtotalCellsIn } from '../../workbook/indexing.ts'
 import type { OutlineAxis } from '../../workbook/outline.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { around } from '../../workbook/written-references.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
@@ -227,7 +226,7 @@ export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect |
     const isAbove = (node: Node): node is RefNode =>
       node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
     const above = tree.args.slice(1).filter(isAbove)
-    if (above.length > 0) return around(above)
+    if (above.length > 0) return rectAround(above)
   }
   return null
 }

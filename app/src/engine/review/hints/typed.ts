@@ -1,7 +1,7 @@
 // How to type what stayed a text, has no result, or may have been read in another way than it was meant: amounts and
 // days as other countries write them.
-import { numberOfText, ordinaryAmount, parseDate, parseInput } from '../../core/index.ts'
-import { withPoint } from '../../core/text-signs.ts'
+import { LONGEST_AMOUNT, numberOfText, ordinaryAmount, parseDate, parseInput } from '../../core/index.ts'
+import { SPACED_GROUP, withPoint } from '../../core/text-signs.ts'
 import { isPhone } from '../../edit/entries/phones.ts'
 import { parse, someNode, spansSheets } from '../../parser/index.ts'
 import { isFormulaText } from '../../workbook/input.ts'
@@ -39,9 +39,6 @@ function amountIn(text: string): string | null {
   return amount === null || numberOfText(amount) === null ? null : amount
 }
 
-/** Longer texts are no amounts. */
-const LONGEST_AMOUNT = 40
-
 /**
  * The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others.
  */
@@ -49,7 +46,7 @@ export function foreignAmount(text: string): string | null {
   if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null || isPhone(text)) return null
   const typed = ordinaryAmount(text)
   if (typed !== text) return typed
-  const whole = text.trim().replace(/(?<=\d)['’\u00a0\u202f ](?=\d{3}(?!\d))/g, '')
+  const whole = text.trim().replace(SPACED_GROUP, '')
   const pointed = withPoint(text)
   return pointed !== null && numberOfText(pointed) !== null ? pointed : amountIn(whole)
 }

@@ -1,7 +1,8 @@
 // Range("A1:B2"), Union and Intersect.
+import { rectAround } from '../../../core/rects.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { around, type Reference, resolveText } from '../../../workbook/written-references.ts'
+import { type Reference, resolveText } from '../../../workbook/written-references.ts'
 import { type MacroArgs, type MacroValue, type Runtime, VbaError } from '../../language/index.ts'
 import { arg, err1004, str } from '../model-object.ts'
 import { XRange } from '../range/range.ts'
@@ -30,7 +31,7 @@ export function rangeOn(om: ExcelOM, sheet: Sheet, args: MacroArgs, rt: Runtime,
   if (cell2 === undefined) return om.range(first.sheet, first.areas)
   const last = referenceOf(cell2)
   if (first.sheet !== last.sheet) throw failed()
-  return om.range(first.sheet, [around([...first.areas, ...last.areas])])
+  return om.range(first.sheet, [rectAround([...first.areas, ...last.areas])])
 }
 
 /** The ranges among some arguments, which must lie on one sheet. */

@@ -1,8 +1,9 @@
 // Which cells lie where: the members of a range that lead to other ranges, or tell where it is.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { rectAround } from '../../../core/rects.ts'
 import type { Rect } from '../../../types.ts'
 import { currentRegion, filledEdge } from '../../../workbook/region.ts'
-import { around, resolveText } from '../../../workbook/written-references.ts'
+import { resolveText } from '../../../workbook/written-references.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'
 import { XListOf } from '../list.ts'
 import { arg, err1004, fail, type Member, type Members, members, num, str } from '../model-object.ts'
@@ -79,7 +80,7 @@ function relativeRange(range: XRange, args: MacroArgs, rt: Runtime): XRange {
   const cell2 = arg(args, 1, 'cell2')
   if (cell1 === undefined) throw fail.arguments()
   const from = cornerOf(cell1)
-  return om.range(sheet, cell2 === undefined ? from : [around([...from, ...cornerOf(cell2)])])
+  return om.range(sheet, cell2 === undefined ? from : [rectAround([...from, ...cornerOf(cell2)])])
 }
 
 const beside =
