@@ -125,6 +125,20 @@ function totalBeside(sheet: Sheet, from: number, by: 1 | -1, c: number): Cell | 
   return null
 }
 
+/** Whether a cell is calculated from another one of its column, also through others there. */
+function isMadeFrom({ sheet, r, c }: Pick<Cell, 'sheet' | 'r' | 'c'>, row: number, seen = new Set<number>()): boolean {
+  if (r === row) return true
+  const cell = seen.has(r) || seen.size > MOST_ITEMS ? undefined : sheet.getCell(r, c)
+  seen.add(r)
+  if (!cell?.f) return false
+  return rectsRead(cell).some(rect => {
+    if (rect.sheet !== sheet || rect.c1 > c || rect.c2 < c) return false
+    if (holdsCell(rect, row, c)) return true
+    const parts = Array.from({ length: Math.min(rect.r2 - rect.r1 + 1, MOST_ITEMS) }, (_, i) => rect.r1 + i)
+    return parts.some(part => isMadeFrom({ sheet, r: part, c }, row, seen))
+  })
+}
+
 /** Says that a chapter has a total which a sum of those beside it leaves out; null otherwise. */
 function leftOutChapter(sheet: Sheet, r: number, c: number): string | null {
   const chapter = sheet.getCell(r, c)
@@ -139,7 +153,10 @@ function leftOutChapter(sheet: Sheet, r: number, c: number): string | null {
     const parts = inColumn(whole)
     const isMissed = parts.every(({ r1, r2 }) => r1 > last || r2 < first)
     // The total of a chapter stands below its items, or above them.
-    return isMissed && parts.some(({ r1, r2 }) => [r1, r2].some(row => sumsUpColumn(sheet.getCell(row, c))))
+    if (!isMissed || !parts.some(({ r1, r2 }) => [r1, r2].some(row => sumsUpColumn(sheet.getCell(row, c)))))
+      return false
+    // A price is calculated step by step: each sum goes on from the one before.
+    return !isMadeFrom(whole, r) && !isMadeFrom(chapter, whole.r)
   }
   for (const beside of [totalBeside(sheet, first - 1, -1, c), totalBeside(sheet, last + 1, 1, c)]) {
     const readers = beside ? formulasReading(sheet, { r1: beside.r, c1: c, r2: beside.r, c2: c }) : []
@@ -154,7 +171,9 @@ const MOST_COLUMNS = 20
 
 function leftOutChapters(sheet: Sheet, { r1, c1, r2, c2 }: Rect): string | null {
   for (let c = c1; c <= Math.min(c2, c1 + MOST_COLUMNS - 1); c++) {
-    const found = leftOutChapter(sheet, r2, c) ?? (r1 < r2 ? leftOutChapter(sheet, r1, c) : null)
+    // A chapter is copied with the blank row below it.
+    const last = r1 < r2 && sheet.getValue(r2, c) === null ? r2 - 1 : r2
+    const found = leftOutChapter(sheet, last, c) ?? (r1 < last ? leftOutChapter(sheet, r1, c) : null)
     if (found) return found
   }
   return null

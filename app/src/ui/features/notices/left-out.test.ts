@@ -1305,6 +1305,33 @@ test('a new chapter is missing from a sum of those before it', t => {
   }
 })
 
+test('a chapter that is copied with the blank row below it is missing from their sum', async t => {
+  const heard = listen(t)
+  const chapters = ['Hall', 'a|10', 'b|20', 'Sum|=SUM(B2:B3)', '', 'Attic', 'c|30', 'Sum|=SUM(B7:B7)', '']
+  const app = appWithRows(...chapters, '', '', '', '', '', 'All|=B4+B8')
+  await copyTo(app, 'A1:B5', 'A10')
+  assert.equal(heard().said, "The totals in row 15 don't include row 13.")
+})
+
+test('a price that is calculated step by step leaves nothing out', t => {
+  const heard = listen(t)
+  const steps = [
+    // Cost, profit, net price, tax, price, delivery, what is to be paid, discount.
+    ['10', '20', '=SUM(B1:B2)', '=B3*0.12', '=B3+B4', '=B5*0.2', '=B5+B6', '15', '=B7+B8', '=-B9*0.02', '=B9+B10'],
+    ['10', '20', '=SUM(B1:B2)', '=B3*1.12', '=B4*0.2', '=B4+B5', '15', '=SUM(B6:B7)'],
+    ['90', '=-B1*0.4', '=B1+B2', '-20', '-5', '=SUM(B3:B5)', '=-B6*0.25', '=B6+B7'],
+  ]
+  for (const inputs of steps) {
+    const app = appWithRows()
+    // Each is written first, and once more when all are there.
+    for (const [i, input] of [...inputs.entries(), ...inputs.entries()]) {
+      type(app, `A${i + 1}`, `step ${i}`)
+      type(app, `B${i + 1}`, input)
+      assert.equal(heard().said, null, `${input} of ${inputs.join(', ')}`)
+    }
+  }
+})
+
 test('chapters that are moved to the end of an estimate have their own totals', t => {
   const heard = listen(t)
   const chapters = ['1|Shell|=SUBTOTAL(9,C2:C7)', '1.1|Walls|=SUBTOTAL(9,C3:C4)', 'a|b|1', 'a|b|2']
