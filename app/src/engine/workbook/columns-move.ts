@@ -7,6 +7,13 @@ import type { Movement, Place } from './movement.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
+/**
+ * Whether a rectangle holds cells of a table's columns alone. It may be longer than the table: people write ranges for
+ * the records to come, too.
+ */
+export const isOfColumns = (table: Readonly<Rect>, { r1, c1, r2, c2 }: Readonly<Rect>): boolean =>
+  c1 >= table.c1 && c2 <= table.c2 && (r1 < table.r1 ? r2 >= table.r2 : r1 <= table.r2)
+
 export class ColumnsMove implements Movement {
   readonly wb: Workbook
   readonly sheet: Sheet
@@ -17,25 +24,27 @@ export class ColumnsMove implements Movement {
   private readonly now: readonly (number | null)[]
   /** The last column of the table now. */
   private readonly last: number
+  /** The last of the blank rows below the table, where its next records go; its own last one if there are none. */
+  private readonly end: number
   onFollow: () => void = () => {}
 
-  constructor(sheet: Sheet, area: Readonly<Rect>, now: readonly (number | null)[], last: number) {
+  constructor(sheet: Sheet, area: Readonly<Rect>, now: readonly (number | null)[], last: number, end: number) {
     this.wb = sheet.wb
     this.sheet = sheet
     this.to = sheet
     this.area = area
     this.now = now
     this.last = last
+    this.end = end
   }
 
-  /** Whether a rectangle holds cells of the table's columns alone; it may be longer than the table. */
-  takes({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
-    const { area } = this
-    if (c1 < area.c1 || c2 > area.c2) return false
-    return (r1 >= area.r1 && r2 <= area.r2) || (r1 <= area.r1 && r2 >= area.r2)
+  /** Formulas for records to come read blank cells below the table: they go on reading the same columns. */
+  takes(rect: Readonly<Rect>): boolean {
+    const { area, end } = this
+    return isOfColumns(area, rect) || (rect.r1 > area.r2 && isOfColumns({ ...area, r2: end }, rect))
   }
   cell(r: number, c: number): Place | null {
-    if (!this.takes({ r1: r, c1: c, r2: r, c2: c })) return { r, c }
+    if (!isOfColumns(this.area, { r1: r, c1: c, r2: r, c2: c })) return { r, c }
     const now = this.now[c - this.area.c1]!
     if (now !== c) this.onFollow()
     return now === null ? null : { r, c: now }
@@ -57,7 +66,7 @@ export class ColumnsMove implements Movement {
   /** Where some columns of the table are now: from the first to the last one, with new ones between them. */
   private columns(c1: number, c2: number): readonly [first: number, last: number] | null {
     const { area, last } = this
-    if (c1 === area.c1 && c2 === area.c2) return [c1, last]
+    if (c1 < c2 && c1 === area.c1 && c2 === area.c2) return [c1, last]
     const now = this.now.slice(c1 - area.c1, c2 - area.c1 + 1).filter(c => c !== null)
     return now.length > 0 ? [Math.min(...now), Math.max(...now)] : null
   }

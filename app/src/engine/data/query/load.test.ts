@@ -271,7 +271,8 @@ test('whatever reads the table goes on reading the same columns and all records,
   wb.setInput(sheet, 3, 3, '=B4/C4')
   wb.setInput(sheet, 3, 2, '=SUBTOTAL(109,[Column3])')
   const [home] = wb.sheets as [Sheet]
-  const formulas = ['=SUM(Q!B2:B3)', '=Q!B4', '=Q!B2', '=SUM(Q!A2:B3)', '=SUM(Q!B:B)']
+  // People write ranges and formulas for the records to come, too.
+  const formulas = ['=SUM(Q!B2:B3)', '=Q!B4', '=Q!B2', '=SUM(Q!A2:B3)', '=SUM(Q!B:B)', '=SUM(Q!B2:B900)']
   for (const [r, formula] of formulas.entries()) wb.setInput(home, r, 0, formula)
   // What belongs to a column goes with it.
   sheet.comments.set(KEY(1, 1), { text: 'checked', author: 'Ann' })
@@ -283,10 +284,10 @@ test('whatever reads the table goes on reading the same columns and all records,
   const read = (): CellValue[] => formulas.map((_, r) => home.getValue(r, 0))
   const last = (): CellValue[] => [1, 2, 3].map(i => sheet.getValue(table.r2, table.c2 - 3 + i))
   const editions: [table: QueryTable, read: CellValue[], last: CellValue[]][] = [
-    [result(cols('A', 'B'), [1, 2], [3, 4], [5, 6]), [12, 12, 2, 21, 24], [12, 24, 0.5]],
-    [result(cols('New', 'A', 'B'), [9, 1, 2], [9, 3, 4], [9, 5, 6]), [12, 12, 2, 21, 24], [12, 24, 0.5]],
-    [result(cols('B', 'A'), [7, 1]), [7, 7, 7, 8, 14], [null, 14, 0.5]],
-    [result(cols('A', 'B'), [1, 2], [3, 4]), [6, 6, 2, 10, 12], [6, 12, 0.5]],
+    [result(cols('A', 'B'), [1, 2], [3, 4], [5, 6]), [12, 12, 2, 21, 24, 24], [12, 24, 0.5]],
+    [result(cols('New', 'A', 'B'), [9, 1, 2], [9, 3, 4], [9, 5, 6]), [12, 12, 2, 21, 24, 24], [12, 24, 0.5]],
+    [result(cols('B', 'A'), [7, 1]), [7, 7, 7, 8, 14, 14], [null, 14, 0.5]],
+    [result(cols('A', 'B'), [1, 2], [3, 4]), [6, 6, 2, 10, 12, 12], [6, 12, 0.5]],
   ]
   for (const [edition, expected, totals] of editions) {
     load(wb, own, edition)
@@ -294,6 +295,21 @@ test('whatever reads the table goes on reading the same columns and all records,
     const c = edition.cols.findIndex(({ name }) => name === 'B')
     assert.deepEqual(places(), [c, c])
   }
+})
+
+test('formulas for the records to come go on reading the same columns', () => {
+  const wb = new Workbook()
+  const own = query('Q')
+  wb.queries = [own]
+  load(wb, own, result([['Units', 'whole']], [1]))
+  const [home] = wb.sheets as [Sheet]
+  wb.setInput(home, 0, 0, '=Q!A3')
+  const cols: [string, ColumnType][] = [
+    ['Shop', 'text'],
+    ['Units', 'whole'],
+  ]
+  load(wb, own, result(cols, ['N', 1], ['S', 2]))
+  assert.equal(home.getValue(0, 0), 2)
 })
 
 test('columns that got other names in the steps keep their formulas, also when two changed names', () => {
@@ -367,6 +383,7 @@ test('sheets and tables get names that they can have', () => {
 test('a column that names, rules or its total read is missed', () => {
   const A1 = { r1: 0, c1: 0, r2: 0, c2: 0 }
   const readers: [what: string, read: (wb: Workbook, sheet: Sheet) => unknown][] = [
+    ['a range for more records', wb => wb.setInput(wb.sheets[0]!, 0, 0, '=SUM(Log!B2:B900)')],
     ['a name', wb => wb.defineName('Sold', '=Log!$B$2:$B$3')],
     ['a list', wb => validate(wb.sheets[0]!, [A1], { type: 'list', source: '=Log!$B$2:$B$3' }, { r: 0, c: 0 })],
     [

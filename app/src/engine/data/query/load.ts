@@ -1,11 +1,12 @@
 // Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are
 // written. What people added to the table comes along: columns beside the query's, total row, formats and filters.
-import { KEY } from '../../core/index.ts'
+import { KEY, MAX_ROWS } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import type { Known } from '../../edit/lists/shared-formulas.ts'
 import { noteReadersByPlace } from '../../edit/readers/by-place.ts'
+import { isFilled } from '../../edit/room.ts'
 import { columnFormula } from '../../edit/tables/calculated.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
@@ -229,8 +230,10 @@ function carryBeside(sheet: Sheet, carried: readonly Carried[], cleared: Rect): 
 
 /** Has the columns of the old table take along what refers to their cells and belongs to them. */
 function moveColumns(sheet: Sheet, before: Readonly<Rect>, now: readonly (number | null)[], last: number): void {
-  const move = new ColumnsMove(sheet, before, now, last)
-  followCells(move, before)
+  const below = { ...before, r1: before.r2 + 1, r2: MAX_ROWS - 1 }
+  const end = isFilled(sheet, below) ? before.r2 : below.r2
+  const move = new ColumnsMove(sheet, before, now, last, end)
+  followCells(move, { ...before, r2: end })
   const moved = (range: Rect): Rect[] => (move.takes(range) ? [move.rect(range) ?? []].flat() : [range])
   for (const rule of sheet.condFormats) rule.ranges = rule.ranges.flatMap(moved)
   sheet.condFormats = sheet.condFormats.filter(({ ranges }) => ranges.length > 0)

@@ -4,6 +4,7 @@ import { contains } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import { shownReferences } from '../../workbook/chart-references.ts'
+import { isOfColumns } from '../../workbook/columns-move.ts'
 import { cellsMeant } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { modelField, type Pivot } from '../../workbook/pivot-records.ts'
@@ -52,13 +53,11 @@ function areRulesReading(wb: Workbook, sheet: Sheet, area: Rect, reads: (tree: N
 
 /** Whether formulas elsewhere, names, rules, charts or sparklines read cells of a rectangle and no others. */
 function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
-  const isWithin = ({ r1, c1, r2, c2 }: Rect): boolean =>
-    c1 >= area.c1 && c2 <= area.c2 && (contains(area, { r1, c1, r2, c2 }) || (r1 <= area.r1 && r2 >= area.r2))
   const reads = (tree: Node, host: Sheet): boolean => {
     let found = false
     mapRefs(tree, ref => {
       const read = cellsMeant(ref, host)
-      found ||= read?.sheet === sheet && isWithin(read)
+      found ||= read?.sheet === sheet && isOfColumns(area, read)
       return ref
     })
     return found
@@ -74,7 +73,7 @@ function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
     shownReferences(own).some(ref => {
       if (!isRect(ref)) return false
       const uid = 's' in ref ? ref.s : own.uid
-      return uid === sheet.uid && isWithin(ref)
+      return uid === sheet.uid && isOfColumns(area, ref)
     }),
   )
 }
