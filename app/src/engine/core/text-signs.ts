@@ -131,6 +131,8 @@ function plainWithPoint(field: string): string | null {
  */
 const AMOUNT =
   /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
+/** +420 601 234 567 is a telephone number as people abroad dial it, and +1 250 000 an amount. */
+export const PHONE_ABROAD = /^\+[1-9]\d{0,2}(?:[ \u00a0\u202f]\d{3}){3}$/
 /** What parts thousands in some countries; points do, too. */
 export const SPACED_GROUP = /(?<=\d)['’ \u00a0\u202f](?=\d{3}(?!\d))/g
 
@@ -162,6 +164,7 @@ export function withPoint(field: string): string | null {
   const text = withNearMinus(joinedAmount(field.trim())).replace(DASH_FOR_CENTS, '')
   const plain = plainWithPoint(text)
   if (plain !== null) return plain
+  if (PHONE_ABROAD.test(text)) return null
   const [, open = '', before = '', number = '', after = '', close = '', minus = ''] = AMOUNT.exec(text) ?? []
   const typed = plainWithPoint(number.replace(SPACED_GROUP, '.'))
   if (typed === null || (open === '') !== (close === '')) return null

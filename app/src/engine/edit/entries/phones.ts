@@ -1,5 +1,6 @@
 // Telephone numbers such as 601 234 567, as they are written in several countries that also part thousands by blanks.
 import { numberOfText } from '../../core/index.ts'
+import { PHONE_ABROAD } from '../../core/text-signs.ts'
 
 /** Amounts of that size mostly end in zeros. */
 const PHONE = /^\s*[1-9]\d\d[ \u00a0]\d{3}[ \u00a0](?!000)\d{3}\s*$/
@@ -20,7 +21,7 @@ export class PhoneColumns {
     const count = this.#phones[c] ?? 0
     if (count < 0 || typed === null) return
     if (isPhone(field)) this.#phones[c] = count + 1
-    else if (WITH_PREFIX.test(field)) this.#phones[c] = count + LEAST_PHONES
+    else if (WITH_PREFIX.test(field) || PHONE_ABROAD.test(field.trim())) this.#phones[c] = count + LEAST_PHONES
     else if (numberOfText(typed) !== null) this.#phones[c] = Number.NEGATIVE_INFINITY
   }
 

@@ -101,6 +101,15 @@ test('beside telephone numbers with a 0 in front, others are none either', () =>
   }
 })
 
+test('telephone numbers as people abroad dial them stay texts between semicolons', () => {
+  const { sheet } = opened('tel;more\n+420 601 234 567;+1 250 000\n777 111 222;-12,50\n')
+  const values = [1, 2].map(r => [0, 1].map(c => sheet.getValue(r, c)))
+  assert.deepEqual(values, [
+    ['+420 601 234 567', 1_250_000],
+    ['777 111 222', -12.5],
+  ])
+})
+
 test('returned copies are numbers as the amounts beside them are, also with decimal commas', () => {
   for (const text of ['n,a\n12,118.80\n3-,29.70-', 'n;a\n12;118,80\n3-;29,70-']) {
     const { sheet } = opened(text)
