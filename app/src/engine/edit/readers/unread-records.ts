@@ -296,10 +296,13 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const ending = readingsAt(sheet, edge, records, isBelow)
   // Where another range goes on from the new records, each reads its part, such as a quarter.
   const next = ending.length > 0 ? readingsAt(sheet, isBelow ? rows.r1 : rows.r2, records, !isBelow) : []
+  // Before rows were inserted above a total, it stood right below all that it adds up.
+  const total = isBelow && sheet.insertedRows.has(rows.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
   const readers = ending.filter(range => {
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     // A subtotal means all of its group, also while another record is missing at the other end.
     if (range.reader !== null && isSubtotalRow(sheet, range.reader, records)) return true
+    if (range.isTotal && range.reader === total) return true
     const [last, other] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
     return !isInside(range, last, other) && !(isReadBeyond && isInside(range, near, beyond))
   })

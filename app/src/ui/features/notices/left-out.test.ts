@@ -380,6 +380,21 @@ test('a record that is inserted above the first one can be taken in as well', t 
   assert.deepEqual([inputsOf(app, 'B5:B5'), app.sheet.getValue(4, 1)], [['=SUM(B2:B4)'], 35])
 })
 
+test('a line that is inserted above a total can be taken in, also below a balance that this leaves out', t => {
+  const heard = listen(t)
+  for (const count of [1, 2]) {
+    const app = appWithRows('|Jan', 'Opening|5000', 'Orders|8000', 'Repairs|1200', 'In|=SUM(B3:B4)', 'Closing|=B2+B5')
+    app.selectCell(4, 0)
+    for (let i = 0; i < count; i++) app.insertRows()
+    type(app, 'A5', 'Grants')
+    type(app, 'B5', '500')
+    const { said, act } = heard()
+    assert.match(said ?? '', /^The totals .* don't include row 5\.$/)
+    act()
+    assert.equal(app.sheet.getValue(5 + count, 1), 14_700)
+  }
+})
+
 test('a record above a cash book begins its balance, also where rows inserted with it are still blank', t => {
   const heard = listen(t)
   const book = ['Day|In|Out|Left|Sum', '|10||=B2-C2|=SUM(B2:B4)', '|20|1|=D2+B3-C3', '|30||=D3+B4-C4']
