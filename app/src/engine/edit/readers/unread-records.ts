@@ -116,6 +116,13 @@ function goesOn(sheet: Sheet, a: number, b: number, { c1, c2 }: Rect): boolean {
   return false
 }
 
+/** Whether a row holds a text that some others have in the same column, as crosses are. */
+function repeatsText(sheet: Sheet, r: number, others: readonly number[], { c1, c2 }: Rect): boolean {
+  return sheet
+    .iterValues({ r1: r, c1, r2: r, c2 })
+    .some(([, c, value]) => typeof value === 'string' && others.some(other => sheet.getValue(other, c) === value))
+}
+
 /** Whether what stands in some rows are records like the one in another row, and no title, headings or remark. */
 function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   const isBelow = edge < rows.r1
@@ -387,8 +394,10 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
       : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
-    // A text alone may as well be a heading. What came in stands in another column than what the others paid.
-    const isRecord = isLikeOthers || read.some(range => goesOn(sheet, rows.r1, rows.r1, range))
+    // A text of its own may as well be a heading. What came in stands in another column than what the others paid.
+    const isRecord =
+      isLikeOthers ||
+      read.some(range => goesOn(sheet, rows.r1, rows.r1, range) || repeatsText(sheet, rows.r1, others, range))
     const isMissing = isGiven && isRecord && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
     if (isMissing) return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
   }

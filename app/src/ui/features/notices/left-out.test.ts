@@ -9,16 +9,19 @@ import type { App } from '../../app.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
-/** What was said last, and what its button does. */
-function listen(t: TestContext): () => { said: string | null; act: () => void } {
+const firstSentence = (text: string): string => text.split(/(?<=\.) /)[0]!
+
+/** What was said last, and what its button does; and all that was said. */
+function listen(t: TestContext): () => { said: string | null; act: () => void; all: string[] } {
   const told = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   return () => {
     // Some things are only said once nobody types on, which is looked at several times.
     for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
-    const call = told.mock.calls.at(-1)?.arguments as [string, number, NoticeAction?] | undefined
+    const calls = told.mock.calls.map(each => each.arguments as unknown as [string, number, NoticeAction?])
     told.mock.resetCalls()
-    return { said: call ? call[0].split(/(?<=\.) /)[0]! : null, act: () => call?.[2]?.run() }
+    const all = calls.map(([text]) => firstSentence(text))
+    return { said: all.at(-1) ?? null, act: () => calls.at(-1)?.[2]?.run(), all }
   }
 }
 
@@ -559,6 +562,20 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
       heard()
       await pasteText(app, at, at === 'A4' ? 'c\t30' : '60')
       assert.equal(heard().said, said, `${at} ${total}`)
+    }
+  }
+  // The sum adds up what is calculated beside the entries.
+  const passed = 'The totals in row 5 stand between records now.'
+  const longer: [text: string, isPassed: boolean][] = [
+    ['c\t1\t9\nd\t2\t9\ne\t3\t9\nf\t4\t9\ng\t5\t9', true],
+    ['c\t1\t9\nd\t2\t9', false],
+    ['c\t1\t9\nd\t2\t9\n\t\t\nTotal', false],
+  ]
+  for (const [text, isPassed] of longer) {
+    for (const entries of ['a|10|2|=B2*C2', '|||=B2*C2']) {
+      const app = appWithRows('Item|Price|Number|Amt', entries, entries.replaceAll('2', '3'), '', 'Total|||=SUM(D2:D3)')
+      await pasteText(app, 'A2', text)
+      assert.equal(heard().all.includes(passed), isPassed, `${entries} ${text}`)
     }
   }
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
@@ -1447,6 +1464,24 @@ test('what a formula reads row by row gets as long as the list, also beyond a bl
   const grown = ['=SUMIFS(C1:C3,A1:A3,"n")', '=SUMPRODUCT(($A$1:$A$3="n")*$C$1:$C$3)', '=SUM(C1:C3)/COUNTA(A1:A2)']
   assert.deepEqual(now, grown)
   assert.deepEqual([app.sheet.getValue(0, 4), app.sheet.getValue(0, 5)], [5, 5])
+})
+
+test('who is added to a list of crosses lacks the count of them, and a heading lacks nothing', t => {
+  const heard = listen(t)
+  const counted = (r: number): string => `=COUNTIF(B${r}:C${r},"x")`
+  const cases: [typed: string[], said: string | null][] = [
+    [['Cy', 'x'], missingIn(3)],
+    [['Cy', '', 'e'], null],
+    [['Cy'], null],
+  ]
+  for (const [typed, said] of cases) {
+    const app = appWithRows('Name|1|2|Days', `Al|x|x|${counted(2)}`, `Bo|x||${counted(3)}`, `Di|x|x|${counted(4)}`)
+    app.selectCell(2, 0)
+    app.insertRows()
+    for (const [c, text] of typed.entries()) if (text) type(app, addr(2, c), text)
+    app.selectCell(20, 0)
+    assert.equal(heard().said, said, typed.join())
+  }
 })
 
 test('a record lacks its balance also where a total reads another column, until somebody types it', t => {

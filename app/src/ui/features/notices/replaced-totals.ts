@@ -2,25 +2,49 @@
 // notice says so.
 import { isTotalRow, totalsAmong } from '../../../engine/edit/lists/totals.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toastOfChange } from '../../widgets/index.ts'
 
+const holdsNumber = (sheet: Sheet, { c1, c2 }: Rect, r: number): boolean =>
+  sheet.iterValues({ r1: r, c1, r2: r, c2 }).some(([, , value]) => typeof value === 'number')
+
+/**
+ * The totals in the rows of an area whose sums stand in other columns of its list, as those of amounts do that are
+ * calculated from what is typed. The area holds no more than their label.
+ */
+function totalsBeside(sheet: Sheet, area: Rect): number[] {
+  const list = currentRegion(sheet, area.r1, area.c1)
+  if (!list || (list.c1 >= area.c1 && list.c2 <= area.c2)) return []
+  const rows = { ...area, c1: Math.min(area.c1, list.c1), c2: Math.max(area.c2, list.c2) }
+  return totalsAmong(sheet, rows).filter(r => r > area.r1 && !holdsNumber(sheet, area, r))
+}
+
 /**
  * Notes the totals in an area. Who begins on a row of totals means to replace it, unless its first cell there is blank,
  * as beside a sum right below its list. Once the area is written to, call what this returns: it tells which totals are
- * gone, unless what was written ends in totals of its own.
+ * gone, unless what was written ends in totals of its own, or stand between its records now.
  */
 export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
   const { r1, c1 } = area
   const isBesideTotal = sheet.getValue(r1, c1) === null && isTotalRow(sheet, r1, area)
   const totals = [...(isBesideTotal ? [r1] : []), ...totalsAmong(sheet, area).filter(r => r > r1)]
+  const beside = totals.length > 0 ? [] : totalsBeside(sheet, area)
+  const rowOf = (r: number): string => (app.inGroup ? `row ${r + 1} of "${sheet.name}"` : `row ${r + 1}`)
   return () => {
+    const passed = beside.find(r => holdsNumber(sheet, area, r))
+    if (passed !== undefined) {
+      toastOfChange(
+        `The totals in ${rowOf(passed)} stand between records now. Undo this and insert rows above them first.`,
+        12_000,
+      )
+      return
+    }
     const [first] = totals
     if (first === undefined || totalsAmong(sheet, area).length > 0 || isTotalRow(sheet, area.r2, area)) return
-    const where = app.inGroup ? `row ${first + 1} of "${sheet.name}"` : `row ${first + 1}`
     toastOfChange(
-      `The totals in ${where} were replaced. To keep them, undo this and insert rows above them first.`,
+      `The totals in ${rowOf(first)} were replaced. To keep them, undo this and insert rows above them first.`,
       12_000,
     )
   }
