@@ -95,6 +95,27 @@ test('results look like the cells that they come from', () => {
   }
 })
 
+test('hours go on past a day also in a cell that showed times', () => {
+  for (const [numFmt, formula, text] of [
+    ['h:mm', '=SUM(D2:D4)', '55:30'],
+    ['hh:mm:ss', '=SUMIFS(D2:D4,A2:A4,"<>Bert")', '35:30:00'],
+    ['h:mm', '=SUM(D2:D3)+SUM(D4)', '55:30'],
+    ['h:mm', '=K5', '38:30'],
+    ['h:mm', '=K5-D2', '20:45'],
+    // When somebody comes home, a moment of a day, and a number.
+    ['h:mm', '=D3+D2', '13:45'],
+    ['h:mm', '=D3+SUM(D2:D3)', '9:45'],
+    ['h:mm', '=G2', '22:00'],
+    ['0.00', '=SUM(D2:D4)', '2.31'],
+  ] as const) {
+    const sheet = filledWorkbook(ROWS).sheets[0]!
+    sheet.wb.setInput(sheet, 4, 10, '38:30')
+    sheet.wb.setStyle(sheet, 0, 10, { numFmt })
+    type(sheet, formula)
+    assert.equal(shown(sheet, 'K1'), text, formula)
+  }
+})
+
 test('totals have the format of their numbers, averages a few decimals more', () => {
   for (const [format, sum, average] of [
     ['0.0,,"M"', '2.9M', '1.4M'],

@@ -26,7 +26,7 @@ import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { mistakenCircle } from '../../../engine/workbook/recalc.ts'
-import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
+import { adoptFormat, formatKept, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { foldedCols, unseenRows } from '../../../engine/workbook/shown.ts'
@@ -88,7 +88,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
           const { numFmt = 'General' } = sheet.getStyle(r, c)
           const isOpen = numFmt === 'General' || (before && formatIn(earlier, r, c, before) === numFmt)
           wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
-          const format = isOpen ? formatIn(formats, r, c, formula) : numFmt
+          const format = isOpen ? formatIn(formats, r, c, formula) : formatKept(sheet, formula, numFmt, { r, c })
           if ((format ?? 'General') !== numFmt) wb.setStyle(sheet, r, c, { numFmt: format })
         } else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
         else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
