@@ -96,17 +96,23 @@ function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
   const upper = typeof value === 'number' ? calculatedAbove(sheet, r, c) : null
   if (typeof value !== 'number' || upper === null) return null
   const isTyped = !sheet.getCell(r, c)?.isFormula
-  const leavesOut = (row: number): boolean => {
+  /** The first of the rows down to this one that a total leaves out, though it reads the upper one; or null. */
+  const firstLeftOut = (row: number): number | null => {
     const total = sheet.getCell(row, c)
-    if (!total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return false
+    if (!total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return null
     const rects = rectsRead(total)
     const reads = (other: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, other, c))
-    return reads(upper) && !reads(r)
+    if (!reads(upper) || reads(r)) return null
+    let first = r
+    while (!reads(first - 1)) first--
+    return first
   }
-  const rowsBetween = upper === r - 1 ? `row ${r + 1}` : `rows ${upper + 2} to ${r + 1}`
   const last = value < 0 ? r + TO_TOTAL : isTyped ? r + 1 : r
   for (let row = r + 1; row <= last; row++) {
-    if (leavesOut(row)) return `The totals in row ${row + 1} don't include ${rowsBetween}.`
+    const first = firstLeftOut(row)
+    if (first === null) continue
+    const rowsBetween = first === r ? `row ${r + 1}` : `rows ${first + 1} to ${r + 1}`
+    return `The totals in row ${row + 1} don't include ${rowsBetween}.`
   }
   return null
 }

@@ -90,6 +90,13 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in row 6 don't include row 5.",
     ],
     [['a|1', 'Roof|=SUM(B1:B1)', '', 'Again|=B2'], 'B3', '5', null],
+    // One more cost in a calculation whose next step has the others.
+    [
+      ['Sales|9', 'Goods|-4', 'Margin|=B1+B2', 'Rent|-1', '', 'Profit|=SUM(B3:B4)'],
+      'B5',
+      '-2',
+      "The totals in row 6 don't include row 5.",
+    ],
     // A discount between the parts of a total, before the tax.
     [['1', '9', '=SUM(A1:A2)', '', '=A3*0.2', '=A3+A5'], 'A4', '=-A3*0.05', "The totals in row 6 don't include row 4."],
     [['1', '9', '=SUM(A1:A2)', '', '=A3*0.2', '=SUM(A3:A5)'], 'A4', '-2', null],
