@@ -1,6 +1,6 @@
 // How each thing that a sheet keeps follows cells that moved, on its own sheet or on one that it refers to: merged
 // areas, notes, rules, charts and the like. Cells and their formulas are moved by the caller.
-import { areaOf, KC, KEY, KR } from '../core/index.ts'
+import { KC, KEY, KR } from '../core/index.ts'
 import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
@@ -288,13 +288,13 @@ export function pivots(list: Pivot[], movement: Movement, own: Sheet): Pivot[] {
   })
 }
 
-/** The same for those that are kept as their file has them: rows or columns between their cells end that. */
+/** The same for those that are kept as their file has them, which they are only while their cells stay together. */
 export const keptPivots = (list: KeptPivot[], movement: Movement, own: Sheet): KeptPivot[] =>
   list.filter(pivot => {
     pivotSource(pivot, movement, own)
     const isHere = own === movement.sheet && own === movement.to
     const out = isHere ? movement.rect(pivot.out) : pivot.out
-    if (!out || areaOf(out) !== areaOf(pivot.out)) return false
+    if (!out) return false
     pivot.out = out
     return true
   })

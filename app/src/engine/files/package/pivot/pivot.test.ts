@@ -18,6 +18,7 @@ import {
 } from '../../../data/pivot/index.ts'
 import { formatValue } from '../../../format/index.ts'
 import { Workbook } from '../../../index.ts'
+import { cellsDigest } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import { openParts, reopened, savedParts } from '../package-fixture.ts'
 
@@ -625,10 +626,17 @@ test('pivot tables of other programs go back as they came, until they or their c
     'The PivotTable "Plain" is kept in the file, but can\'t be used here: it sums with var, which Quintabel doesn\'t have yet.',
   ])
   assert.deepEqual(await chartFormats(lacking), ['B21:C27'])
-  lacking.setInput(lacking.sheets[1]!, 21, 2, '5')
-  assert.deepEqual(await chartFormats(lacking), [
-    'The PivotTable "Plain" was saved as its values, because its cells were changed.',
-  ])
+  const asValues = ['The PivotTable "Plain" was saved as its values, because its cells were changed.']
+  const [, report] = lacking.sheets
+  const [plain] = report!.keptPivots
+  lacking.setInput(report!, 26, 1, 'Total')
+  plain!.cells = cellsDigest(report!, plain!.out)
+  lacking.insertRows(report!, 23, 1)
+  assert.deepEqual(await chartFormats(lacking), asValues)
+  lacking.deleteRows(report!, 23, 1)
+  assert.deepEqual(await chartFormats(lacking), ['B21:C27'])
+  lacking.setInput(report!, 21, 2, '5')
+  assert.deepEqual(await chartFormats(lacking), asValues)
 })
 
 test('records that a file kept go back only while their list has the same columns', async () => {
