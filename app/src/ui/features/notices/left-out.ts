@@ -56,6 +56,8 @@ function takeIn(app: App, sheet: Sheet, cells: Rect): void {
     widenForNumbers(app, sheet, records)
   })
   tellNearest?.()
+  // Who looks at the pivot table that lacked them sees its old total until it is refreshed.
+  app.tellOldPivots()
 }
 
 /** What a window said last. Who goes on typing in that row or column knows it; further rows are added to it. */

@@ -39,7 +39,7 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
-import { toast } from '../../widgets/index.ts'
+import { notices, toast } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { tellSummedTexts } from '../notices/index.ts'
@@ -47,7 +47,7 @@ import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
-import { endOldNotice, installOldPivots } from './out-of-date.ts'
+import { endOldNotice, installOldPivots, tellOutOfDate } from './out-of-date.ts'
 import { installPivotPane } from './pane.ts'
 import { installPivotSettings } from './settings.ts'
 
@@ -128,9 +128,17 @@ function tellLeft(app: App, left: readonly LeftPivot[]): void {
   if (left.length > 0) void app.dialogs.alert(left.map(({ pv, problem }) => noRoomFor(pv, problem)).join('\n'))
 }
 
+/** What each window said last of what pivot tables leave out: the next refresh knows better. */
+const toldLeftOut = new WeakMap<App, readonly HTMLElement[]>()
+
 /** Says after a refresh what of their data pivot tables no longer show. */
-function tellLeftOut({ wb }: App, pivots: readonly PivotOnSheet[]): void {
-  for (const text of leftOutOf(wb, pivots)) toast(text, 8000)
+function tellLeftOut(app: App, pivots: readonly PivotOnSheet[]): void {
+  for (const notice of toldLeftOut.get(app) ?? []) notice.remove()
+  const told = leftOutOf(app.wb, pivots).map(text => notices.show(text, 8000))
+  toldLeftOut.set(
+    app,
+    told.filter(notice => notice !== null),
+  )
 }
 
 /** New items that are named one by one. */
@@ -302,6 +310,10 @@ const operations = {
     }
     if (!plan.problem) write()
     else if (!this.refusesChange(scopeOf(plan))) void mayWrite(this, plan).then(may => may && write())
+  },
+  /** Tells of a pivot table on the active sheet that shows older figures than its data has now. */
+  tellOldPivots(this: App): void {
+    tellOutOfDate(this)
   },
   /** Lays a pivot table out again from what its source holds now; without one that at the active cell. */
   refreshPivot(this: App, pivot?: Pivot): void {

@@ -92,7 +92,7 @@ export function endOldNotice(app: App, laidOut: readonly Pivot[]): void {
 }
 
 /** Tells of a pivot table with older figures than its data has, on the active sheet or in a chart there. */
-function tellOutOfDate(app: App): void {
+export function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
   const changed = allPivots(wb).filter(({ sheet: home, pv }) => {
     if (home !== sheet && !sheet.charts.some(({ pivot }) => pivot === pv.id)) return false

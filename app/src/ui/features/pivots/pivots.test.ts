@@ -11,6 +11,7 @@ import { appWithRows } from '../../testing/sheet-fixture.ts'
 import { type MenuItem, type MenuItems, notices } from '../../widgets/index.ts'
 import { offered } from '../../window/menus.ts'
 import { cellsOf } from '../../window/undo/index.ts'
+import { tellLeftOut } from '../notices/index.ts'
 
 const SALES = [
   ['Region', 'Product', 'Sales'],
@@ -442,6 +443,31 @@ test('who comes to a pivot table with older figures is told once and can refresh
   app.activateSheet(data)
   app.activateSheet(dashboard)
   assert.equal(said().length, before + 1)
+})
+
+test('who takes records in beside the pivot table that lacks them is told to refresh it', t => {
+  const app = appWithRows('Who|Sum', 'Tom|1', 'Eva|2', 'Ida|')
+  const data = app.sheet
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$B$3')!, null, {
+    fields: { rows: ['Who'], vals: [{ f: 'Sum' }] },
+  })!
+  const remove = t.mock.fn()
+  const show = t.mock.method(notices, 'show', () => ({ remove }))
+  const last = () => show.mock.calls.at(-1)!.arguments as unknown as [text: string, ms: number, { run: () => void }]
+  const record = { r1: 3, c1: 0, r2: 3, c2: 1 }
+  app.act('Typing', cellsOf(data, [record]), () => app.wb.setInput(data, 3, 1, '4'))
+  tellLeftOut(app, data, record)
+  const [text, , include] = last()
+  assert.match(text, /^The charts and PivotTables of this list don't include row 4/)
+  app.refreshPivot(pivot)
+  assert.match(last()[0], /1 row below the data isn't counted/)
+  include.run()
+  assert.match(last()[0], /shows older figures/)
+  const told = show.mock.callCount()
+  const removed = remove.mock.callCount()
+  app.refreshPivot(pivot)
+  // Both what was left out and the older figures are no longer true.
+  assert.deepEqual([show.mock.callCount() - told, remove.mock.callCount() - removed], [0, 2])
 })
 
 test('who refreshes only one of two pivot tables with older figures is told of the other', t => {
