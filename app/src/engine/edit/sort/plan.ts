@@ -7,6 +7,7 @@ import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { formulaColumns, repeats, summaryRows } from '../lists/totals.ts'
 
@@ -68,6 +69,14 @@ function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | n
   return count * 2 >= r2 - r1 ? running : null
 }
 
+/** Whether a cell has a value that a balance begins with: a number that comes from no entry of its own record. */
+function isOpening({ sheet, r, c, f }: Cell): boolean {
+  if (typeof sheet.getValue(r, c) !== 'number') return false
+  const isOwn = (node: Node): boolean =>
+    node.t === 'sref' || (node.t === 'ref' && sheetOf(node, sheet) === sheet && node.r1 <= r && node.r2 >= r)
+  return !f || !someNode(f, isOwn)
+}
+
 // ---- arrays ----
 
 const isTall = ({ r1, r2 }: Rect): boolean => r2 > r1
@@ -115,7 +124,7 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPl
     kept.add(c)
     // Numbers that only count go on from whatever stands first.
     const first = sheet.getCell(r1, c)
-    if (running.own && first && !first.isFormula && typeof first.value === 'number') start = { r: r1, c }
+    if (running.own && first && isOpening(first)) start = { r: r1, c }
   }
   const area = start ? { r1: r1 + 1, c1, r2, c2 } : records
   const groups = inGroups ? groupsBetween(sheet, area, summaryRows(sheet, area)) : [movingRows(sheet, area.r1, area.r2)]

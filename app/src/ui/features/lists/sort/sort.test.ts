@@ -392,6 +392,12 @@ test('formulas that go on from the record above keep their places, and so do the
       ['9||100', '1|10|=C2+B3', '3|30|=C3+B4'],
       [100, 110, 140],
     ],
+    [
+      'a balance that is carried forward without a date',
+      ['Day|Paid|Left', '|Before|=C6', '3|30|=C2+B3', '1|10|=C3+B4', '', '||100'],
+      ['|Before|=C6', '1|10|=C2+B3', '3|30|=C3+B4'],
+      [100, 110, 140],
+    ],
     ['numbers', ['Day|Paid|No', '3|a|1', '1|b|=C2+1', '2|c|=C3+1'], ['1|b|1', '2|c|=C2+1', '3|a|=C3+1'], [1, 2, 3]],
     ['results', ['Day|Paid|Twice', '3|30|=B2:B4*2', '1|10', '2|20'], ['1|10|=B2:B4*2', '2|20|', '3|30|'], [20, 40, 60]],
     [
