@@ -14,7 +14,7 @@ import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOfScale } from '../lists/headings.ts'
-import { isSum, isTotalRow, saysOnlyTotal, totalsAcross, totalsAmong } from '../lists/totals.ts'
+import { isSum, isTotalRow, saysOnlyTotal, TOTALS, totalsAcross, totalsAmong } from '../lists/totals.ts'
 
 /** The cells that a total adds up. */
 export interface Addends {
@@ -405,6 +405,20 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
   const heading = r1 > 0 && r1 < r2 && r2 < r ? sheet.getValue(r1 - 1, c) : null
   if (typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)) return null
   return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
+}
+
+/**
+ * The cells of a record that the total right above adds up in its own row: who gives each record its total goes on like
+ * that. Null for all others, and below the last record.
+ */
+export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
+  const above = r > 0 ? sheet.getCell(r - 1, c) : undefined
+  const [own, ...others] = above?.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
+  if (!own || others.length > 0 || own.sheet !== sheet || own.r1 !== r - 1 || own.r2 !== r - 1) return null
+  const { c1, c2 } = own
+  if (c1 === c2 || c2 >= c || isTotalRow(sheet, r, currentRegion(sheet, r - 1, c)!)) return null
+  const record = { r1: r, c1, r2: r, c2 }
+  return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
 }
 
 /**

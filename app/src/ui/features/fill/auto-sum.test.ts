@@ -72,6 +72,11 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Jan|Feb|Total', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
     [['Jan|Feb|', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
     [['1|2|3|=SUM(A1:C1)|4|5'], 'G1', '=SUM(E1:F1)', 'E1:F1'],
+    // Each record gets its own total, one after the other; the row below them adds up the totals.
+    [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
+    [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'Car||5'], 'D3', '=SUM(B3:C3)', 'B3:C3'],
+    [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
+    [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'All|=SUM(B1:B2)|'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
     [['1|2|=SUM(A1:B1)|4|5|=SUM(D1:E1)'], 'G1', '=SUM(C1,F1)', 'C1,F1'],
   ]
   for (const [rows, active, formula, selected] of cases) {

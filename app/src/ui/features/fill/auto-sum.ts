@@ -7,6 +7,7 @@ import {
   blankRecordsAbove,
   numbersAbove,
   numbersLeft,
+  recordAsAbove,
   withoutHeadings,
 } from '../../../engine/edit/fill/adding-up.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
@@ -51,7 +52,8 @@ const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const numbers = numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c) ?? numbersLeft(sheet, r, c)
+  const above = recordAsAbove(sheet, r, c) ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
+  const numbers = above ?? numbersLeft(sheet, r, c)
   const [before, references, after] = numbers
     ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
     : [`${name}(`, '', ')']
