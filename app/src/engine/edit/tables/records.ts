@@ -2,12 +2,14 @@
 // some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { KEY, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
-import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { contains, movedBy, overlaps, WHOLE_SHEET, without } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { areaProblem } from '../area-problem.ts'
+import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
 import { readPastInTables, takeOut } from '../lists/gone-records.ts'
@@ -171,6 +173,19 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
 
 // ---- columns ----
 
+/**
+ * Whether a column of a table can come or go with the sheet's: nothing stands above and below the table from there on.
+ * What reads whole columns, or ranges that are longer than the table, goes on reading the same data then.
+ */
+function isAlone(sheet: Sheet, { r1, r2 }: Table, c: number): boolean {
+  const right = { ...WHOLE_SHEET, c1: c }
+  return without(right, { ...right, r1, r2 }).every(
+    area =>
+      !areaProblem(sheet, area, null, true) &&
+      Object.values(besideIn(sheet, area)).every((things: readonly unknown[]) => things.length === 0),
+  )
+}
+
 /** Inserts a column at a place of the table, from 0 to behind the last. Throws, for the user, when there is no room. */
 export function insertColumn(sheet: Sheet, table: Table, i: number): void {
   const { r1, c2, r2 } = table
@@ -180,7 +195,8 @@ export function insertColumn(sheet: Sheet, table: Table, i: number): void {
   if (cut) throw new Error(`This would move only a part of the table ${cut.name}.`)
   if (isFilled(sheet, { ...right, c1: MAX_COLS - 1 })) throw new Error(NO_ROOM)
   if (c <= c2 || isFilled(sheet, right) || sheet.tables.some(other => overlaps(other, right))) {
-    shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', true)
+    if (isAlone(sheet, table, c)) sheet.wb.insertCols(sheet, c, 1)
+    else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', true)
   }
   if (table.c2 === c2) sheet.wb.resizeTable(sheet, table, { ...table, c2: c2 + 1 })
   // In front of the first one the whole table has moved.
@@ -191,5 +207,6 @@ export function removeColumn(sheet: Sheet, table: Table, i: number): void {
   const { r1, r2 } = table
   const c = table.c1 + i
   if (table.columns.length === 1) throw new Error('A table needs a column.')
-  shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', false)
+  if (isAlone(sheet, table, c)) sheet.wb.deleteCols(sheet, c, 1)
+  else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', false)
 }

@@ -6,7 +6,7 @@ import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { chosenAreas } from '../../../engine/pages/printed-area.ts'
 import { dataR2 } from '../../../engine/tables/index.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { CellValue, Rect } from '../../../engine/types.ts'
 import { PRINT_AREAS } from '../../../engine/workbook/kept.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
@@ -349,6 +349,21 @@ test('what reads a column follows it when the one before it goes', () => {
   app.deleteTableCols()
   type(app, 'B2', '100')
   assert.equal(app.sheet.getValue(8, 8), 120)
+})
+
+test('what reads a whole column, or more rows than the table has, follows it when others come and go', () => {
+  const app = appWithRows('Name|Town|Owes', 'Ann|Rome|10', 'Bob|Oslo|20')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  const sums = app.wb.addSheet('Sums')
+  for (const [r, range] of ['C:C', 'C2:C900'].entries()) app.wb.setInput(sums, r, 0, `=SUM(${app.sheet.name}!${range})`)
+  const read = (): CellValue[] => [0, 1].map(r => sums.getValue(r, 0))
+  app.selectCell(1, 1)
+  app.insertTableCols()
+  assert.deepEqual(read(), [30, 30])
+  app.deleteTableCols()
+  app.deleteTableCols()
+  type(app, 'B2', '100')
+  assert.deepEqual(read(), [120, 120])
 })
 
 test('a range that is written from its last cell to its first one takes in new records', () => {
