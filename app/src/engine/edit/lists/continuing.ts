@@ -1,7 +1,7 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
-import type { Rect } from '../../types.ts'
+import type { Rect, RefNode } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import {
   asIn,
@@ -16,6 +16,7 @@ import {
   type Known,
   type ListRows,
   refsOf,
+  rowRead,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
@@ -56,6 +57,19 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   return true
 }
 
+/**
+ * Whether a new record goes on from one behind its neighbour `r`, as one that was moved to the top may still do: the
+ * neighbour can't go on from it then.
+ */
+function goesOnBehind(sheet: Sheet, at: number, r: number, c: number): boolean {
+  const tree = sheet.getCell(at, c)?.f
+  const isBehind = (ref: RefNode): boolean => {
+    const row = ref.c1 <= c && ref.c2 >= c ? rowRead(ref) : null
+    return row !== null && (row - at) * (r - at) > 0
+  }
+  return !!tree && refsOf(tree).some(isBehind)
+}
+
 /** Has the record above new ones, and the one below them, go on from these, if the others go on from the next one. */
 function linkNeighbours(sheet: Sheet, known: Known, { at, count, first, last, isInserted }: NewRows, c: number): void {
   const behind = at + count
@@ -65,6 +79,7 @@ function linkNeighbours(sheet: Sheet, known: Known, { at, count, first, last, is
   ] as const) {
     const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
+    if (goesOnBehind(sheet, now, r, c)) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
     if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)

@@ -405,6 +405,23 @@ test('a line that is inserted above a total can be taken in, also below a balanc
   }
 })
 
+test('a record that was moved to the top of a cash book is taken in without a circle', async t => {
+  const heard = listen(t)
+  const book = ['|1000', '10|=B2+A3', '20|=B3+A4', '30|=B4+A5', '40|=B5+A6', '', '=SUM(A3:A7)|=B2+A8']
+  const app = appWithRows('In|Left', ...book)
+  app.selectCell(2, 0)
+  app.insertRows()
+  app.setSelection(rect('A6:B6'))
+  await app.cut()
+  app.selectCell(2, 0)
+  await app.paste()
+  const { said, act } = heard()
+  assert.equal(said, "The totals in row 9 don't include row 3.")
+  act()
+  const balances = [2, 3, 4, 6, 8].map(r => app.sheet.getValue(r, 1))
+  assert.deepEqual(balances, [1060, 1010, 1030, 1100, 1100])
+})
+
 test('a record above a cash book begins its balance, also where rows inserted with it are still blank', t => {
   const heard = listen(t)
   const book = ['Day|In|Out|Left|Sum', '|10||=B2-C2|=SUM(B2:B4)', '|20|1|=D2+B3-C3', '|30||=D3+B4-C4']
