@@ -1,11 +1,12 @@
 // Formulas that somebody pointed at single records of a list, as Prices!B12 beside the typed name Butter. When other
-// records take these places, by sorting, a refresh or a new edition of the list, the two no longer belong together.
+// records take these places, by sorting, a refresh or a new edition of the list, the two no longer belong together. The
+// same goes for a formula beside it that reads the record of that name in another list, as in the overview of a year.
 import { foldCase } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { readersOfRows } from '../../workbook/indexing.ts'
+import { readersOfRows, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** What names the record in each row of an area: its first text, or what stands first in it. */
@@ -26,8 +27,16 @@ interface Reading {
   readonly sheet: Sheet
   readonly r: number
   readonly name: CellValue
-  /** The name was typed. Otherwise the formula shows it. */
+  /** The name was typed, or that of a record elsewhere that is read beside it. Otherwise the formula shows it. */
   readonly isTyped: boolean
+}
+
+/** Whether a formula reads a single record of a further sheet that has some name, as one beside it does of a list. */
+function readsNamesake(cell: Cell, sheet: Sheet, name: CellValue): boolean {
+  return rectsRead(cell).some(({ sheet: other, r1, r2 }) => {
+    if (other === sheet || other === cell.sheet || r1 !== r2) return false
+    return isSame(namesIn(other, { r1, c1: 0, r2, c2: other.usedBounds().c2 }).get(r1), name)
+  })
 }
 
 function readingOf({ sheet: own, r: row, c }: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
@@ -35,10 +44,13 @@ function readingOf({ sheet: own, r: row, c }: Cell, sheet: Sheet, records: Rect,
   if (isRecord(c) || (own === sheet && row === r)) return null
   const name = namesIn(sheet, { ...records, r1: r, r2: r }).get(r)
   if (name === undefined) return null
-  const entries = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
-    cell => cell.hasInput && !cell.isFormula && !isRecord(cell.c),
+  const beside = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
+    cell => cell.hasInput && !isRecord(cell.c),
   )
-  const isTyped = entries.some(entry => isSame(own.getValue(row, entry.c), name))
+  const entries = beside.filter(cell => !cell.isFormula)
+  const isTyped =
+    entries.some(entry => isSame(own.getValue(row, entry.c), name)) ||
+    beside.some(cell => cell.isFormula && readsNamesake(cell, sheet, name))
   // What stands before a name may say for which place it is, as in a list of the best ones.
   const isShown = entries.some(entry => entry.c > c) && isSame(own.getValue(row, c), name)
   return isTyped || isShown ? { sheet: own, r, name, isTyped } : null

@@ -37,10 +37,12 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
     // Beside the records stands a remark.
     if (sheet.getValue(r + by, c) === null) return []
     const [nearest, ...others] = rows.map(row => readersOfRow(sheet, row, columns))
+    // What was inserted between two records is missing between them there.
+    const beyond = r - by < 0 || r - by >= MAX_ROWS ? null : readersOfRow(sheet, r - by, columns)
     return [...nearest!].flatMap(([other, cell]) =>
       !own.has(other) &&
       others.every((readers, i) => readers.get(other)?.r === cell.r + by * (i + 1)) &&
-      hasRoom(cell, by === 1 ? -1 : 1)
+      (beyond?.get(other)?.r === cell.r - by || hasRoom(cell, by === 1 ? -1 : 1))
         ? other
         : [],
     )

@@ -34,9 +34,10 @@ function readingOf({ sheet, f }: Cell): Reading | null {
 
 /**
  * The first such reference among some records that have moved since. One that stayed on top reads what it read, and so
- * does the opening balance of whichever record is the first one.
+ * does the opening balance of whichever record is the first one. Records that consist of such formulas look as if they
+ * had not moved: `isInOrder` tells whether they had to.
  */
-export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): () => Reading | null {
+export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): (isInOrder: () => boolean) => Reading | null {
   const top = { r1, c1, r2: Math.min(r2, r1 + LOOKED_AT - 1), c2 }
   const shown = (r: number): string =>
     cellsIn(sheet, { r1: r, c1, r2: r, c2 }).reduce((all, { c, input }) => `${all}\n${c} ${input}`, '')
@@ -50,5 +51,8 @@ export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): () => Re
   })
   const hasMoved = ({ r, c, own }: (typeof found)[number]): boolean =>
     shown(r) !== before.get(r) && (own === null || sheet.getCell(r, c)?.input !== own)
-  return () => found.find(hasMoved)?.reading ?? null
+  return isInOrder => {
+    const moved = found.find(hasMoved) ?? found.find(({ own }) => own === null)
+    return moved && (hasMoved(moved) || !isInOrder()) ? moved.reading : null
+  }
 }

@@ -35,6 +35,12 @@ export const recordsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolea
   c2,
 })
 
+/** Whether sorting some records by some keys would leave them as they are; those that a filter hides don't count. */
+export function isInOrder(sheet: Sheet, { r1, r2 }: Rect, keys: readonly SortKey[], caseSensitive: boolean): boolean {
+  const rows = Array.from(numbersFrom(r1, r2)).filter(r => !sheet.isRowFiltered(r))
+  return sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
+}
+
 /**
  * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Gives the cell
  * that the formulas of a column go on from, when its record stays on top for that.

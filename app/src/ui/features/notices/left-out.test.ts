@@ -1433,6 +1433,7 @@ test('who enters a record learns which other sheets list the records without it'
   const cases: [formulas: string[], row: number, isInserted: boolean, isTold: boolean, isGrouped?: boolean][] = [
     [each, 4, false, true],
     [each, 1, true, true],
+    [[...each, '=Sheet1!A5'], 4, true, true],
     // Grouped sheets get it, too.
     [each, 4, false, false, true],
     [[...each, '=Sheet1!A5'], 4, false, false],

@@ -13,7 +13,7 @@ import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
-import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
@@ -194,7 +194,7 @@ const operations = {
       tellNearest?.()
       const astray = others && noLongerMatch(others())
       if (astray) toastOfChange(astray, 12_000)
-      const moved = reading?.()
+      const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       if (moved) toastOfChange(readsElsewhere(moved), 12_000)
       const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
       if (early) toastOfChange(notInTime(early), 12_000)

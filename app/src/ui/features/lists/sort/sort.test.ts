@@ -247,11 +247,15 @@ test('sorting tells which references to other sheets did not stay with their rec
     [['Zoe|=May!B2', 'Ann|=May!B3', 'Ben|7'], /such as May!B2 read other cells/],
     [['Zoe|=May!$B$2', 'Ann|=May!$B$3'], null],
     [['Zoe|=VLOOKUP(A2,May!A:B,2,FALSE)', 'Ann|=Staff!D2'], null],
+    // Nothing but such formulas: the list looks as before.
+    [['=May!A2|=May!B2', '=May!A3|=May!B3'], /such as May!A2 read other cells/],
+    [['=May!A3|=May!B3', '=May!A4|=May!B4'], null],
   ]
   for (const [rows, text] of cases) {
     const app = appWithRows('Name|Sum', ...rows)
     app.wb.renameSheet(app.sheet, 'Staff')
-    app.wb.addSheet('May')
+    const may = app.wb.addSheet('May')
+    for (const [r, name] of ['Zoe', 'Ann', 'Ben'].entries()) app.wb.setInput(may, r + 1, 0, name)
     app.setSelection(rect('A2'))
     const before = told.mock.callCount()
     app.sortQuick(1)
@@ -309,11 +313,16 @@ test('sorting tells which sheets have entries beside formulas that read the reco
     [['Kim|=Staff!B4*2'], true],
     [['1st|=Staff!A2', '2nd|=Staff!A3', 'Last|=Staff!B4'], false],
     [['=VLOOKUP("Zoe",Staff!A2:B4,2,FALSE)|F', '=VLOOKUP("Ann",Staff!A2:B4,2,FALSE)|N'], false],
+    // Another list has the same people in the old order.
+    [['=Staff!A2|=Staff!B2+May!B2', '=Staff!A3|=Staff!B3+May!B3'], true],
+    [['=Staff!A2|=Staff!B2+May!B4', '=Staff!A3|=Staff!B3+May!B2'], false],
   ]
   for (const [formulas, isTold] of cases) {
     const app = appWithRows('Name|Left', 'Zoe|5', 'Ann|7', 'Kim|9')
     app.wb.renameSheet(app.sheet, 'Staff')
     app.insertSheet()
+    const may = app.wb.addSheet('May')
+    for (const [r, name] of ['Zoe', 'Ann', 'Kim'].entries()) app.wb.setInput(may, r + 1, 0, name)
     typeRows(app, 'A1', formulas)
     app.activateSheet(app.wb.sheets[0]!)
     told.mock.resetCalls()
