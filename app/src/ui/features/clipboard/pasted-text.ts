@@ -7,6 +7,7 @@ import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
+import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -146,7 +147,9 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     return place
   }
   return replacing(app, sheet, area, undefined, () => {
-    const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
+    const pasted = app.writeRecords('Paste', sheet, area, place => continuingRules(sheet, place, () => write(place)), {
+      repeat: () => void app.paste(mode, options),
+    })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
     tellListReading(app, fields, read)

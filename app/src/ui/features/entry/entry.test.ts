@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { addr } from '../../../engine/core/index.ts'
 import { earlyYear } from '../../../engine/review/hints/times.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
@@ -7,7 +8,7 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 import { mistakeIn } from './typed-text.ts'
 
@@ -748,4 +749,31 @@ test('totals of hours show no times once the hours are numbers', () => {
     while (app.undo.redos.length > 0) app.doRedo()
     assert.equal(formats(), '|||||h" h"', name)
   }
+})
+
+test('a conditional format goes on over records that are added below, not over totals and what it never reached', async () => {
+  const rows = ['Name|Due|Amt', 'a|1/5/2026|10', 'b|1/6/2026|20', 'c|1/7/2026|30']
+  const cases: [column: number, typed: string, last: number][] = [
+    [1, '1/8/2026', 4],
+    [2, '40', 4],
+    [2, '=SUM(C2:C4)', 3],
+    [0, 'd', 4],
+    [0, 'Total', 3],
+    [1, 'open', 3],
+  ]
+  const ends = (app: App): number[] => app.sheet.condFormats.map(({ ranges }) => ranges[0]!.r2)
+  for (const [c, typed, last] of cases) {
+    const app = appWithRows(...rows)
+    app.sheet.condFormats = [{ type: 'blanks', ranges: [{ r1: 1, c1: c, r2: 3, c2: c }] }]
+    type(app, 4, c, typed)
+    assert.deepEqual(ends(app), [last], typed)
+    app.undo.undo()
+    assert.deepEqual(ends(app), [3], 'undone')
+    await pasteText(app, addr(4, c), `${typed}\n${typed}`)
+    assert.deepEqual(ends(app), [last === 4 ? 5 : 3], `${typed} pasted`)
+  }
+  const app = appWithRows(...rows)
+  app.sheet.condFormats = [{ type: 'blanks', ranges: [{ r1: 1, c1: 2, r2: 2, c2: 2 }] }]
+  type(app, 3, 2, '35')
+  assert.deepEqual(ends(app), [2])
 })

@@ -7,6 +7,7 @@ import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
 import { isTextBeside, showSeconds } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
+import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
 import {
   areasOfPassing,
   goOnFromNew,
@@ -144,7 +145,7 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
   const { r, c } = home
   const words = app.editor.active ? app.editor.words : null
   const before = sheet.getCell(r, c)?.f
-  wb.batch(() => {
+  const write = (): void => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     else {
@@ -161,7 +162,8 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
     wrapLines(sheet, r, c, text)
     adoptFormat(sheet, r, c, before)
     goOnFromNew(sheet, below)
-  })
+  }
+  wb.batch(() => (plan ? write() : continuingRules(sheet, { r1: r, c1: c, r2: r, c2: c }, write)))
   if (plan) wb.batch(() => app.tableAfterEdit(plan, home, text))
   else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
   for (const target of targets) widenColumns(app, sheet, target)

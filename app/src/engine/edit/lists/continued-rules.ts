@@ -1,0 +1,41 @@
+// Conditional formats of a plain list go on over records that people add at its end: who has overdue dates in red
+// relies on that for new ones, too.
+import type { Rect } from '../../types.ts'
+import type { ConditionalFormat } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { repeats, saysOnlyTotal } from './totals.ts'
+
+/** Records that a rule covers at least: fewer may as well be cells of a form. */
+const LEAST = 3
+
+/** Whether a new entry is one more like that right above it, and no total of those above. */
+function isOneMore(sheet: Sheet, r: number, c: number): boolean {
+  const cell = sheet.getCell(r, c)
+  if (cell?.isFormula) return repeats(cell, -1)
+  const [value, above] = [sheet.getValue(r, c), sheet.getValue(r - 1, c)]
+  return value !== null && above !== null && typeof value === typeof above && !saysOnlyTotal(value)
+}
+
+/**
+ * Writes entries into an area, and has the conditional formats that end right above it go on over those that are one
+ * more record there. Where something stood before, people have ended them on purpose.
+ */
+export function continuingRules<T>(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>, write: () => T): T {
+  const ending: { rule: ConditionalFormat; range: Rect; columns: number[] }[] = []
+  for (const rule of sheet.condFormats) {
+    for (const range of rule.ranges) {
+      if (range.r2 !== r1 - 1 || range.r2 - range.r1 + 1 < LEAST) continue
+      const columns: number[] = []
+      for (let c = Math.max(c1, range.c1); c <= Math.min(c2, range.c2); c++) {
+        if (!sheet.getCell(r1, c)?.hasInput) columns.push(c)
+      }
+      if (columns.length > 0) ending.push({ rule, range, columns })
+    }
+  }
+  const written = write()
+  for (const { rule, range, columns } of ending) {
+    if (!columns.some(c => isOneMore(sheet, r1, c))) continue
+    rule.ranges = rule.ranges.map(each => (each === range ? { ...range, r2 } : each))
+  }
+  return written
+}
