@@ -393,32 +393,25 @@ function startOf(line: Line, end: number, target: number): number {
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }
 
+/** The rows that the total beside a cell adds up of its own column; null without one. */
+function rowsBeside(sheet: Sheet, r: number, c: number): Pick<Rect, 'r1' | 'r2'> | null {
+  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
+  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
+  const isOfColumn = own && others.length === 0 && own.sheet === sheet && own.c1 === c - 1 && own.c2 === c - 1
+  return isOfColumn && own.r2 < r ? own : null
+}
+
 /**
  * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of
  * its own; null for all others, also where all columns are added up.
  */
 export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
-  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
-  if (!own || others.length > 0 || own.sheet !== sheet || own.c1 !== c - 1 || own.c2 !== c - 1) return null
-  const { r1, r2 } = own
-  const heading = r1 > 0 && r1 < r2 && r2 < r ? sheet.getValue(r1 - 1, c) : null
+  const rows = rowsBeside(sheet, r, c)
+  if (!rows) return null
+  const { r1, r2 } = rows
+  const heading = r1 > 0 && r1 < r2 ? sheet.getValue(r1 - 1, c) : null
   if (typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)) return null
   return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
-}
-
-/**
- * The cells of a record that the total right above adds up in its own row: who gives each record its total goes on like
- * that. Null for all others, and below the last record.
- */
-export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const above = r > 0 ? sheet.getCell(r - 1, c) : undefined
-  const [own, ...others] = above?.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
-  if (!own || others.length > 0 || own.sheet !== sheet || own.r1 !== r - 1 || own.r2 !== r - 1) return null
-  const { c1, c2 } = own
-  if (c1 === c2 || c2 >= c || isTotalRow(sheet, r, currentRegion(sheet, r - 1, c)!)) return null
-  const record = { r1: r, c1, r2: r, c2 }
-  return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
 }
 
 /**
@@ -454,4 +447,35 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
 export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: false, own: r }
   return isAmount(line, c - 1) ? part(line, startOf(line, c - 1, c), c - 1) : null
+}
+
+/**
+ * The cells of a record that the total right above adds up in its own row: who gives each record its total goes on like
+ * that. Null for all others, and below the last record.
+ */
+export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
+  const above = r > 0 ? sheet.getCell(r - 1, c) : undefined
+  const [own, ...others] = above?.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
+  if (!own || others.length > 0 || own.sheet !== sheet || own.r1 !== r - 1 || own.r2 !== r - 1) return null
+  const { c1, c2 } = own
+  if (c1 === c2 || c2 >= c || isTotalRow(sheet, r, currentRegion(sheet, r - 1, c)!)) return null
+  const record = { r1: r, c1, r2: r, c2 }
+  return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
+}
+
+/**
+ * What a total is about where the last number above it is that of another group, such as the room before: the blank
+ * cells of its own group, or its row. Null for all others, also for the total of all groups.
+ */
+export function numbersAfterGroup(sheet: Sheet, r: number, c: number): Rect | null {
+  const filled = sheet.filled().column(c)
+  const last = sheet.getCell(filled[lowerBound(filled, r) - 1] ?? -1, c)
+  if (c === 0 || !last?.f || !isTotalRow(sheet, last.r, currentRegion(sheet, last.r, c)!)) return null
+  const addsUpColumn = rectsRead(last).some(rect => rect.sheet === sheet && rect.c1 <= c && c <= rect.c2)
+  if (addsUpColumn && isTotalRow(sheet, r, { c1: 0, c2: c - 1 })) {
+    const rows = rowsBeside(sheet, r, c)
+    return rows && rows.r1 > last.r ? { r1: rows.r1, c1: c, r2: rows.r2, c2: c } : null
+  }
+  const left = numbersLeft(sheet, r, c)
+  return left && left.c1 < left.c2 ? left : null
 }

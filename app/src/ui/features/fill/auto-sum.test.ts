@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 
 const CHAPTERS = ['Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'd|40', '2|=SUM(B5:B6)']
+const ROOMS = ['Hall|Plan|Cost|', 'a|1|2|=SUM(B2:C2)', 'b|3|4|=SUM(B3:C3)', 'Sum|=SUM(B2:B3)|=SUM(C2:C3)|=SUM(D2:D3)']
 
 test('AutoSum proposes the numbers above, else those to the left', async () => {
   const cases: [rows: string[], active: string, formula: string, selected: string][] = [
@@ -77,6 +78,10 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'Car||5'], 'D3', '=SUM(B3:C3)', 'B3:C3'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'All|=SUM(B1:B2)|'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
+    // What the second room has cost isn't known yet; its total isn't that of the first one.
+    [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|'], 'C8', '=SUM(C6:C7)', 'C6:C7'],
+    [[...ROOMS, 'Bath', 'c|3|4|'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
+    [[...ROOMS, 'Bath', 'c|3|4', 'Sum|=SUM(B6:B6)|=SUM(C6:C6)', 'All|=B4+B7|'], 'C8', '=SUM(C4,C7)', 'C4,C7'],
     [['1|2|=SUM(A1:B1)|4|5|=SUM(D1:E1)'], 'G1', '=SUM(C1,F1)', 'C1,F1'],
   ]
   for (const [rows, active, formula, selected] of cases) {
@@ -103,6 +108,8 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|2||', 'a|b|c|d'], 'A1:C1', 'A1:D1', ['1|2|=MAX(A1:B1)|']],
     // A blank row or column beside the numbers takes their totals itself.
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
+    [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B8:C8', 'B8:C8', ['=MAX(B6:B7)|=MAX(C6:C7)']],
+    [[...ROOMS, '', 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B9:C9', 'B9:C9', ['=MAX(B7:B8)|=MAX(C7:C8)']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
     // Months without a bill are no end; what stands before the numbers of all rows is.
     [['a|1||3|', 'b||2||', 'c|1||4|', 'd||||'], 'E1:E4', 'E1:E4', ['=MAX(B1:D1)', '=MAX(B2:D2)', '=MAX(B3:D3)', '']],
@@ -110,6 +117,7 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|=A1|3||', '1|=A2||4|'], 'E1:E2', 'E1:E2', ['=MAX(A1:D1)', '=MAX(A2:D2)']],
     [['1|2|=SUM(A1:B1)|3||', '1|2|=SUM(A2:B2)||4|'], 'F1:F2', 'F1:F2', ['=MAX(D1:E1)', '=MAX(D2:E2)']],
     [['1|2', '3|4'], 'A1:C3', 'A1:C3', ['1|2|=MAX(A1:B1)', '3|4|=MAX(A2:B2)', '=MAX(A1:A2)|=MAX(B1:B2)|=MAX(A1:B2)']],
+    [['Plan|Cost', '1|', '3|'], 'A2:B4', 'A2:B4', ['1|', '3|', '=MAX(A2:A3)|=MAX(B2:B3)']],
     [['1|2', '3|4'], 'A1:C2', 'C1:C3', ['=MAX(A1:B1)', '=MAX(A2:B2)', '']],
     [['1|2', '3|4', '=SUM(A1:A2)|=SUM(B1:B2)', '5|6'], 'A1:B4', 'A5:B5', ['=MAX(A1:A2,A4)|=MAX(B1:B2,B4)']],
     // A whole list: its headings are no numbers, years neither, and get no totals.

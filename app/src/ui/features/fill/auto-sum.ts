@@ -6,6 +6,7 @@ import {
   addendsIn,
   blankRecordsAbove,
   numbersAbove,
+  numbersAfterGroup,
   numbersLeft,
   recordAsAbove,
   withoutHeadings,
@@ -52,7 +53,8 @@ const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const above = recordAsAbove(sheet, r, c) ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
+  const likeOthers = recordAsAbove(sheet, r, c) ?? numbersAfterGroup(sheet, r, c)
+  const above = likeOthers ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
   const numbers = above ?? numbersLeft(sheet, r, c)
   const [before, references, after] = numbers
     ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
@@ -95,6 +97,16 @@ function firstOfRows(sheet: Sheet, { r1, r2, c1 }: Rect): number {
   }
 }
 
+/** Totals of a row, of which none is about a group above that of the others: a column may have nothing there yet. */
+function ofOneGroup(sheet: Sheet, totals: readonly Total[]): Total[] {
+  const r1 = Math.max(...totals.map(({ of }) => of.r1))
+  const r2 = Math.max(...totals.map(({ of }) => of.r2))
+  return totals.map(total => {
+    const group = { r1, c1: total.c, r2, c2: total.c }
+    return isBlank(sheet, group) ? { ...total, of: group } : total
+  })
+}
+
 /** Totals for a blank row below numbers, or for a blank column to their right: one in each cell that has some. */
 function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = area
@@ -113,7 +125,7 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
       if (of) totals.push({ r, c, of })
     }
   }
-  return totals
+  return r1 === r2 ? ofOneGroup(sheet, totals) : totals
 }
 
 /**
@@ -123,7 +135,8 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
  */
 function totalsOf(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = withoutHeadings(sheet, area)
-  const hasColumn = c2 > c1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
+  // Beside a single column of numbers the blank one is for others, such as what things have cost in the end.
+  const hasColumn = c2 > c1 + 1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
   const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 })
   const [right, bottom] = [hasColumn ? c2 - 1 : c2, hasRow ? r2 - 1 : r2]
   const totals: Total[] = []
