@@ -134,14 +134,14 @@ function continueList(found: LeftOut): void {
  * The new records have their own now: those of the old ones read their own row again, where nothing is left.
  */
 function leaveToNew(sheet: Sheet, rows: NewRows, c: number): void {
-  const { at, count, first, last, c1, c2 } = rows
+  const { at, count, c1, c2 } = rows
   const known = sharedFormula(sheet, rows, c)
   if (!known) return
   const isNew = (r: number): boolean => r >= at && r < at + count
   const isBlank = ({ r1, c1: col }: RefNode): boolean => sheet.getCell(r1, col)?.hasInput !== true
   const readers = [...formulasReading(sheet, { r1: at, c1, r2: at + count - 1, c2 })].flatMap(cell => {
     const { r, f } = cell
-    if (cell.sheet !== sheet || cell.c !== c || r < first || r > last || isNew(r)) return []
+    if (cell.sheet !== sheet || cell.c !== c || isNew(r)) return []
     const tree = asIn(known, r)
     if (shapeOf(tree) !== shapeOf(f!)) return []
     const own = refsOf(tree)

@@ -405,6 +405,28 @@ test('a line that is inserted above a total can be taken in, also below a balanc
   }
 })
 
+test('entries that were moved to a new row count once when this gets its balance, however far they went', async t => {
+  const heard = listen(t)
+  for (const [to, from] of [
+    [3, 6],
+    [3, 12],
+    [12, 3],
+  ] as const) {
+    const records = Array.from({ length: 12 }, (_, i) => `${i + 1}|${i === 0 ? '=A2' : `=B${i + 1}+A${i + 2}`}`)
+    const app = appWithRows('In|Left', ...records)
+    app.selectCell(to, 0)
+    app.insertRows()
+    app.selectCell(from < to ? from : from + 1, 0)
+    await app.cut()
+    app.selectCell(to, 0)
+    await app.paste()
+    const { said, act } = heard()
+    assert.equal(said, missingIn(to + 1))
+    act()
+    assert.equal(app.sheet.getValue(13, 1), 78, `${from} to ${to}`)
+  }
+})
+
 test('a record that was moved to the top of a cash book is taken in without a circle', async t => {
   const heard = listen(t)
   const book = ['|1000', '10|=B2+A3', '20|=B3+A4', '30|=B4+A5', '40|=B5+A6', '', '=SUM(A3:A7)|=B2+A8']
