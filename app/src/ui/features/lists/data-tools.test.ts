@@ -174,6 +174,16 @@ test('the fields of a column become values of their own, over other data only wh
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
 })
 
+test('who splits lines that were pasted below a list hears that its totals leave them out', async t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Item|Units||=SUM(B2:B4)', 'a|1', 'b|2', 'c|3', 'd,4', 'e,5')
+  const texts = (): string => told.mock.calls.map(({ arguments: [text] }) => text).join()
+  await app.textToColumns(rect('A2:A4'), { comma: true })
+  assert.equal(texts(), '')
+  await app.textToColumns(rect('A5:A6'), { comma: true })
+  assert.match(texts(), /totals of this list don't include rows 5 to 6/)
+})
+
 test('texts with the decimal sign of another country become numbers', async () => {
   const app = appWithRows("'35", "'145,5", "'1.337,50 €", "'79,5", "'60,5")
   await app.textToColumns(rect('A1:A5'), {})

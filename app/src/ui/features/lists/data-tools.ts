@@ -17,6 +17,7 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { placesOf } from '../../window/undo/index.ts'
+import { watchWriting } from '../notices/index.ts'
 import { ENTRIES_STAYED } from './data-area.ts'
 import { MERGED } from './sort/index.ts'
 
@@ -90,7 +91,9 @@ const operations = {
     // The question took its time.
     if (this.sheet !== sheet) return
     const unseen = unseenRows(sheet)
-    this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
+    // Lines that were pasted below a list are records of it only now.
+    const tell = watchWriting(this, sheet, target, { from: { sheet, rect: g } })
+    const split = (): true => {
       const { typed, read } = asTypedHere(rows)
       const columns = columnsOf(sheet, { r, c }, read)
       for (const [i, fields] of rows.entries()) {
@@ -103,7 +106,9 @@ const operations = {
         }
       }
       widenForNumbers(this, sheet, target)
-    })
+      return true
+    }
+    if (this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, split)) tell(null)
   },
 }
 type DataTools = typeof operations
