@@ -4,8 +4,9 @@ import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
 import { isSameDown } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Node, Rect, RefNode, Style } from '../../types.ts'
+import type { Node, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -131,24 +132,26 @@ function continueList(found: LeftOut): void {
 
 /**
  * Entries that went from other records to new ones were followed by the formulas of a column, as all moved cells are.
- * The new records have their own now: those of the old ones read their own row again, where nothing is left.
+ * The new records have their own now: those of the old ones read their own row again, where nothing is left. The old
+ * one may stand on the like sheet of another month, where its balance still goes on from the one above.
  */
 function leaveToNew(sheet: Sheet, rows: NewRows, c: number): void {
   const { at, count, c1, c2 } = rows
   const known = sharedFormula(sheet, rows, c)
   if (!known) return
   const isNew = (r: number): boolean => r >= at && r < at + count
-  const isBlank = ({ r1, c1: col }: RefNode): boolean => sheet.getCell(r1, col)?.hasInput !== true
   const readers = [...formulasReading(sheet, { r1: at, c1, r2: at + count - 1, c2 })].flatMap(cell => {
-    const { r, f } = cell
-    if (cell.sheet !== sheet || cell.c !== c || isNew(r)) return []
+    const { sheet: host, r, f } = cell
+    if (cell.c !== c || (host === sheet && isNew(r))) return []
     const tree = asIn(known, r)
     if (shapeOf(tree) !== shapeOf(f!)) return []
     const own = refsOf(tree)
-    const isLeft = refsOf(f!).every(
-      (ref, i) => isSameDown(ref, own[i]!, 0) || (isNew(ref.r1) && own[i]!.r1 === r && isBlank(own[i]!)),
+    const moved = refsOf(f!).flatMap((ref, i) => (isSameDown(ref, own[i]!, 0) ? [] : [{ ref, left: own[i]! }]))
+    const isLeft = moved.every(
+      ({ ref, left }) =>
+        sheetOf(ref, host) === sheet && isNew(ref.r1) && left.r1 === r && !host.getCell(r, left.c1)?.hasInput,
     )
-    return isLeft ? [{ cell, tree }] : []
+    return isLeft && (host === sheet || moved.length < own.length) ? [{ cell, tree }] : []
   })
   readAgain(readers)
 }

@@ -427,6 +427,26 @@ test('entries that were moved to a new row count once when this gets its balance
   }
 })
 
+test('an entry that was moved to a new row of another month counts there alone once this has its balance', async t => {
+  const heard = listen(t)
+  const app = appWithRows('In|Left', ...['1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5', '5|=B5+A6'])
+  const may = app.sheet
+  app.duplicateSheet(may)
+  const june = app.sheet
+  app.selectCell(2, 0)
+  app.insertRows()
+  app.activateSheet(may)
+  app.selectCell(4, 0)
+  await app.cut()
+  app.activateSheet(june)
+  app.selectCell(2, 0)
+  await app.paste()
+  const { said, act } = heard()
+  assert.equal(said, missingIn(3))
+  act()
+  assert.deepEqual([may.getValue(5, 1), june.getValue(6, 1)], [11, 19])
+})
+
 test('a record that was moved to the top of a cash book is taken in without a circle', async t => {
   const heard = listen(t)
   const book = ['|1000', '10|=B2+A3', '20|=B3+A4', '30|=B4+A5', '40|=B5+A6', '', '=SUM(A3:A7)|=B2+A8']
