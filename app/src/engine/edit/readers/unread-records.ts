@@ -129,7 +129,8 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   // Right below headings, 1, 2 and 3 are amounts.
   if (!isBelow && !goesOnAbove(sheet, rows) && detectHeader(sheet, { ...rows, r2: edge })) return false
   let filled = 0
-  let alike = false
+  let alike = 0
+  let isNamed = false
   let hasNumber = false
   let hasText = false
   for (let c = rows.c1; c <= rows.c2; c++) {
@@ -137,16 +138,18 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
     if (kind === null) continue
     const known = kindOf(sheet.getValue(edge, c))
     const isTextBelow = isBelow && kind === 'string' && known === 'number'
-    // "Tax rate" below the prices says what the number beside it is; behind a name, "absent" is an entry.
-    if (isTextBelow && !alike) return false
+    isNamed ||= isTextBelow && alike === 0
     hasText ||= isTextBelow
     hasNumber ||= kind === 'number' && known === 'number'
     filled++
     // Texts above a list may as well be its headings.
-    alike ||= (isBelow || kind === 'number') && kind === known
+    if ((isBelow || kind === 'number') && kind === known) alike++
   }
+  // "Tax rate" below the prices says what the number beside it is; behind a name, "absent" is an entry. More numbers
+  // make a record of what begins with A-77 below article 1024.
+  if (isNamed && alike < 2) return false
   // "Source" and the name of it are a remark.
-  return hasText ? hasNumber : alike || (isBelow && filled > 1)
+  return hasText ? hasNumber : alike > 0 || (isBelow && filled > 1)
 }
 
 /**

@@ -74,6 +74,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
     // Below prices a text says what the number beside it is.
     [['n|1|5|=SUM(C1:C2)', 'm|2|6', '|Tax rate|'], 'C3', '0.2', null],
+    // Some articles have numbers, others codes.
+    [['1024|2|5', '1025|3|6', 'A-77|4|', '||=SUM(C1:C2)'], 'C3', '7', "The totals in row 4 don't include row 3."],
     // Behind a name it is an entry.
     [
       ['Ann|70|81', 'Bob|65|77', 'Cem|absent|', '|=AVERAGE(B1:B2)|=AVERAGE(C1:C2)'],
