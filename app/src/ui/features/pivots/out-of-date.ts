@@ -34,7 +34,7 @@ changeFollowers.push({
   end() {},
 })
 
-/** The stamps of its data at which a pivot table was looked at last. */
+/** What a pivot table read, and the stamps of that, when it was looked at last. */
 const looked = new WeakMap<Pivot, string>()
 
 const FIGURES: ReadonlySet<string> = new Set(['value', 'subtotal', 'grand'])
@@ -98,9 +98,10 @@ export function tellOutOfDate(app: App): void {
     if (home !== sheet && !sheet.charts.some(({ pivot }) => pivot === pv.id)) return false
     const sources = sourcesOf(wb, pv)
     if (sources.length === 0 || pv.stale) return false
-    const now = sources.map(({ stamp }) => stamp).join()
+    const range = JSON.stringify(pv.src)
+    const now = range + sources.map(({ stamp }) => stamp).join()
     const before = opened.get(wb)
-    const last = looked.get(pv) ?? (before && sources.map(({ uid }) => before.get(uid)).join())
+    const last = looked.get(pv) ?? (before && range + sources.map(({ uid }) => before.get(uid)).join())
     looked.set(pv, now)
     return last !== undefined && last !== now
   })

@@ -461,6 +461,10 @@ test('who takes records in beside the pivot table that lacks them is told to ref
   assert.match(text, /^The charts and PivotTables of this list don't include row 4/)
   app.refreshPivot(pivot)
   assert.match(last()[0], /1 row below the data isn't counted/)
+  // Nothing but the range that is read changes then.
+  const report = app.sheet
+  app.activateSheet(data)
+  app.activateSheet(report)
   include.run()
   assert.match(last()[0], /shows older figures/)
   const told = show.mock.callCount()
