@@ -315,6 +315,21 @@ test('the first of several new records goes to PivotTables, too, where a total r
   assert.deepEqual([inputsOf(app, 'E1:E1'), app.findPivot(pivot.id)?.pv.src.r2], [['=SUM(B2:B4)'], 3])
 })
 
+test('who gives a record the formulas that it lacks hears of the totals that leave it out', t => {
+  const heard = listen(t)
+  const trades = ['Trade|Plan|Cost|Diff', 'a|5|6|=C2-B2', 'b|7|8|=C3-B3', 'Sum|=SUM(B2:B3)|=SUM(C2:C3)|=C4-B4']
+  const app = appWithRows(...trades, 'Reserve|5|1|=C5-B5', 'All|=B4+B5|=C4+C5|=C6-B6')
+  app.selectRows(5)
+  app.insertRows()
+  typeRows(app, 'A6', ['Risk|9'])
+  type(app, 'C6', '4')
+  app.selectCell(0, 0)
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in row 6.')
+  act()
+  assert.equal(heard().said, "The totals in row 7 don't include row 6.")
+})
+
 test('a record that is taken into a filtered list still shows', t => {
   const heard = listen(t)
   const app = appWithRows('Task|State||=COUNTA(A2:A3)', 'a|Open', 'b|Done')

@@ -230,7 +230,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
       const now = app.wb.sheetByUid(uid)
       // Totals may leave out what is a record only now that it calculates as the others do.
       const mayLackMore = found.by === 'formulas' || written.r1 < written.r2
-      if (now && mayLackMore && leftOut(now, written)) tellLeftOut(app, now, written)
+      if (now && mayLackMore && (leftOut(now, written) || unsummedIn(now, written))) tellLeftOut(app, now, written)
     }
     return notices.show(text, SHOWN, { label, run })
   }
