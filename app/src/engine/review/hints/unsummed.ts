@@ -37,7 +37,7 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): n
 }
 
 /** What counts entries such as the crosses of a list of who was there. */
-const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF'])
+const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF', 'SUMPRODUCT'])
 
 /** The same for what was written last in a row: a number, or a text that the total counts further left, too. */
 function endBefore(sheet: Sheet, r: number, cells: Rect): number | null {

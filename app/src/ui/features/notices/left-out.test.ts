@@ -47,6 +47,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=A1*B1'], 'C1', '3', null],
     // Crosses are counted; a remark isn't.
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'x', "The totals in column D don't include column C."],
+    [['x|x||=SUMPRODUCT((A1:B1="x")*A$2:B$2)', '3|4'], 'C1', 'x', "The totals in column D don't include column C."],
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'ill', null],
     [['x|x||=SUM(A1:B1)'], 'C1', 'x', null],
     // The formula takes the break off by itself.
