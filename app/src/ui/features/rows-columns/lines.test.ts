@@ -102,6 +102,32 @@ test('so are those that take a row by its number', t => {
   }
 })
 
+test('a row that is deleted with a record of the list beside it, which formulas read, is told', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [formula: (r: number) => string, first: number, last: number, entries: string | null][] = [
+    [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 2, 2, 'E3:F3'],
+    [r => `=SUMIF(E:E,A${r},F:F)`, 1, 2, 'E2'],
+    // The scale ends further up; all of it goes; it stands elsewhere.
+    [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 4, 4, null],
+    [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 1, 4, null],
+    [r => `=VLOOKUP(B${r},Other!$E$2:$F$4,2)`, 2, 2, null],
+    // These read their own list, the last one beyond a blank column.
+    [r => `=RANK(B${r},$B$2:$B$5)`, 2, 2, null],
+    [r => `=E${r}/SUM(E$2:E$5)`, 2, 2, null],
+  ]
+  for (const [formula, first, last, entries] of cases) {
+    const app = appWithRows('Name|Points|Mark||From|Mark', 'Al|1', 'Bo|5', 'Cy|9', 'Di|3')
+    app.wb.addSheet('Other')
+    for (const r of [1, 2, 3, 4]) app.wb.setInput(app.sheet, r, 2, formula(r + 1))
+    for (const r of [1, 2, 3]) for (const c of [4, 5]) app.wb.setInput(app.sheet, r, c, String(r * c))
+    told.mock.resetCalls()
+    app.setSelection(range(first, 0, last, LAST_COL))
+    app.deleteRows()
+    const texts = told.mock.calls.map(({ arguments: [text] }) => /^This also deleted (\S+) of/.exec(String(text))?.[1])
+    assert.equal(texts.find(Boolean) ?? null, entries, `${formula(2)} ${first}`)
+  }
+})
+
 test('records and columns of a table mislead only formulas whose cells they move', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formula: string, run: (app: App) => unknown, isTold: boolean][] = [

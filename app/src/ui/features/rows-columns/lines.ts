@@ -4,6 +4,7 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { misledByNumber } from '../../../engine/edit/readers/by-number.ts'
+import { entriesReadBeside } from '../../../engine/edit/readers/read-beside.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
 import { deleteSheetRows } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
@@ -82,6 +83,15 @@ export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col
   toastOfChange(
     `${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`,
     8000,
+  )
+}
+
+/** Says that deleted rows took entries of another list with them, which the formulas of this one read. */
+function tellOfBeside({ r1, c1, c2 }: Rect): void {
+  const entries = c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r1, c2)}`
+  toastOfChange(
+    `This also deleted ${entries} of another list, which formulas of this one read. Undo this, select only the cells of the record, and delete those.`,
+    12_000,
   )
 }
 
@@ -175,15 +185,18 @@ const operations = {
   deleteRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
+    const rows = shownRows(sheet, range)
     const remove = (): true => {
-      deleteSheetRows(sheet, shownRows(sheet, range))
+      deleteSheetRows(sheet, rows)
       return true
     }
+    const beside = entriesReadBeside(sheet, rows)
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
     const areLeft = foldsData(sheet, range)
     const areMissed = isFilled(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
+    if (beside) tellOfBeside(beside)
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
     if (areLeft) toastOfChange(FOLDED_STAY, 8000)

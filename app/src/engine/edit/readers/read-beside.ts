@@ -1,0 +1,42 @@
+// Lists that stand beside another one, whose formulas read them: the marks for some points, or who paid how much. A
+// whole row that is deleted takes a record of both.
+import { MAX_COLS } from '../../core/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { rectsRead } from '../../workbook/indexing.ts'
+import { currentRegion } from '../../workbook/region.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Rows that are looked at. */
+const LOOKED_AT = 100
+
+const shareColumns = (a: Rect, b: Rect): boolean => a.c1 <= b.c2 && b.c1 <= a.c2
+
+/** What a formula reads of another list beside its own, as far as that stands in its row; null without any. */
+function readBeside(cell: Cell, isPart: (read: Rect) => boolean): Rect | null {
+  const { sheet, r, c } = cell
+  const reads = rectsRead(cell).filter(read => read.sheet === sheet && read.r1 <= r && read.r2 >= r)
+  const parts = reads.filter(isPart)
+  const list = parts.length > 0 ? currentRegion(sheet, r, c) : null
+  if (!list) return null
+  // A share of the whole, or a rank, reads its own record, which may go on beyond a blank column.
+  const own = [list, ...reads.filter(read => read.r1 === read.r2)]
+  const beside = parts.find(read => !own.some(area => shareColumns(area, read)))
+  return beside ? { r1: r, c1: beside.c1, r2: r, c2: beside.c2 } : null
+}
+
+/**
+ * The first entries in some rows, ascending, that are part of a list which formulas of the list beside it read. Null
+ * without any, and where all that is read goes with them.
+ */
+export function entriesReadBeside(sheet: Sheet, rows: readonly number[]): Rect | null {
+  const [first, last] = [rows[0] ?? 0, rows.at(-1) ?? 0]
+  for (const r of rows.slice(0, LOOKED_AT)) {
+    for (const cell of cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) {
+      const entries = cell.isFormula ? readBeside(cell, read => read.r1 < first || read.r2 > last) : null
+      if (entries && cellsIn(sheet, entries).some(({ hasInput, isFormula }) => hasInput && !isFormula)) return entries
+    }
+  }
+  return null
+}
