@@ -321,8 +321,15 @@ const acrossGroups: Rule = ([keys, , values, by], place) => {
 const DATE = 'm/d/yyyy'
 const PERCENT = '0.00%'
 
+/** A day some months or working days after another one, which is written as that is. */
+const laterDay: Rule = ([day], place) => {
+  const format = single(day, place)
+  return [kindOfFormat(format) === 'day' ? format : DATE]
+}
+
 const RULES: readonly (readonly [names: string, rule: Rule])[] = [
-  ['DATE DATEVALUE EDATE EOMONTH TODAY WORKDAY WORKDAY.INTL', made(DATE)],
+  ['DATE DATEVALUE TODAY', made(DATE)],
+  ['EDATE EOMONTH WORKDAY WORKDAY.INTL', laterDay],
   ['NOW', made(`${DATE} h:mm`)],
   ['TIME TIMEVALUE', made('h:mm AM/PM')],
   ['IRR XIRR MIRR RATE RRI PERCENTOF', made(PERCENT)],

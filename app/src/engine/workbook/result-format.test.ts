@@ -133,6 +133,19 @@ test('totals have the format of their numbers, averages a few decimals more', ()
   }
 })
 
+test('days after another one are written as that is', () => {
+  const sheet = filledWorkbook([['2027-01-31', '31-Jan-27', '5']]).sheets[0]!
+  const cases: [formula: string, text: string][] = [
+    ['=EOMONTH(A1,1)', '2027-02-28'],
+    ['=WORKDAY(B1,1)', '1-Feb-27'],
+    ['=EDATE(DATE(2027,1,C1),1)', '2/5/2027'],
+  ]
+  for (const [formula, text] of cases) {
+    type(sheet, formula)
+    assert.equal(shown(sheet, 'K1'), text, formula)
+  }
+})
+
 test('amounts that are calculated from whole ones show their cents', () => {
   for (const [first, second, formula, text] of [
     ['$5', '$7.50', '=SUM(A2:A3)', '$12.50'],
