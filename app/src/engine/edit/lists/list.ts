@@ -1,6 +1,6 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered, summed up or made a table.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import type { Rect } from '../../types.ts'
 import { currentRegion, dataBottom } from '../../workbook/region.ts'
@@ -65,6 +65,19 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
   const columns = sheet.filled().columnsIn(region)
   const filled = { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 }
   return listIn(sheet, { ...filled, c2: withoutSummaries(sheet, filled) })
+}
+
+/**
+ * Where the records will be that follow some rows, once these are deleted, if the last of them repeats the headings of
+ * the list above: an export that was pasted there began with them. Null for other rows.
+ */
+export function belowRepeatedHeadings(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): Rect | null {
+  const repeated = [...sheet.iterValues({ r1: r2, c1: 0, r2, c2: MAX_COLS - 1 })]
+  const [first, last] = [repeated[0]?.[1], repeated.at(-1)?.[1]]
+  const list = first === undefined || first === last ? null : listAt(sheet, r2, first)
+  if (!list || list.r1 >= r1 || list.r2 <= r2) return null
+  if (!repeated.every(([, c, value]) => typeof value === 'string' && sheet.getValue(list.r1, c) === value)) return null
+  return { r1, c1: first!, r2: list.r2 - (r2 - r1 + 1), c2: last! }
 }
 
 /** The part of a block that is on a cell's side of the tables around it; null when they take all of it. */

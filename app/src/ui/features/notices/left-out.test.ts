@@ -614,6 +614,26 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
   }
 })
 
+test('who pastes an export with its headings hears that totals leave it out once these are deleted', async t => {
+  const heard = listen(t)
+  const list = ['Item|Town|Units|||=SUM(C2:C4)', 'a|Rome|1', 'b|Oslo|2', 'c|Rome|3']
+  const deleteRow = (app: App, r: number): void => {
+    app.selectCell(r, 0)
+    app.deleteRows()
+  }
+  const app = appWithRows(...list)
+  await pasteText(app, 'A5', 'Item\tTown\tUnits\nd\tOslo\t4\ne\tRome\t5')
+  assert.equal(heard().said, null)
+  deleteRow(app, 4)
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include rows 5 to 6.")
+  act()
+  assert.equal(app.sheet.getValue(0, 5), 15)
+  heard()
+  deleteRow(app, 4)
+  assert.equal(heard().said, null)
+})
+
 test('records that are pasted into a new row above the first one, and over that, are told', async t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt', '|', 'a|10', 'b|20', 'c|30', '|=SUM(B3:B5)')

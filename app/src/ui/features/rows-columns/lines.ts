@@ -2,6 +2,7 @@
 // that stands there or refers to it.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/inserted.ts'
+import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { misledByNumber } from '../../../engine/edit/readers/by-number.ts'
 import { entriesReadBeside } from '../../../engine/edit/readers/read-beside.ts'
@@ -19,6 +20,7 @@ import { extend } from '../../compose.ts'
 import { toastOfChange } from '../../widgets/index.ts'
 import { deleting } from '../../window/hidden-cells.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { tellLeftOut } from '../notices/index.ts'
 
 /** Blank cells that new rows may get with the formats of their neighbours, in all. */
 const MOST_FORMATTED = 10_000_000
@@ -195,12 +197,14 @@ const operations = {
     const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
     const areLeft = foldsData(sheet, range)
     const areMissed = isFilled(sheet, { r1, c1: 0, r2, c2: LAST_COL })
+    const joining = belowRepeatedHeadings(sheet, range)
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     if (beside) tellOfBeside(beside)
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
     if (areLeft) toastOfChange(FOLDED_STAY, 8000)
     if (areMissed) tellOfNumbers(sheet, { ...ALL, r1 }, 'row')
+    if (joining) tellLeftOut(this, sheet, joining)
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true
