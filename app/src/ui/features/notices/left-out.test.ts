@@ -632,6 +632,9 @@ test('who pastes an export with its headings hears that totals leave it out once
   heard()
   deleteRow(app, 4)
   assert.equal(heard().said, null)
+  await pasteText(app, 'A6', 'Item\tTown\tUnits\nf\tOslo\t6')
+  app.shiftCells(rect('A6:C6'), 'down', false)
+  assert.equal(heard().said, "The totals of this list don't include row 6.")
 })
 
 test('records that are pasted into a new row above the first one, and over that, are told', async t => {

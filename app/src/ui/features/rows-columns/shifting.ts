@@ -13,6 +13,7 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
+import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import { copiedInto, moveRecords } from '../../../engine/edit/lists/written-records.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
@@ -26,6 +27,7 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { losesHidden } from '../../window/hidden-cells.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, placesOf, type Scope } from '../../window/undo/index.ts'
+import { tellLeftOut } from '../notices/index.ts'
 import { tellNoRoom } from './lines.ts'
 
 const NOTHING = new RowSet()
@@ -65,7 +67,9 @@ const operations = {
     if (!insert && down && losesHidden(this, area)) return false
     const shift = (): void => (down ? shiftRows(sheet, area, insert) : shiftCells(sheet, area, 'right', insert))
     const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
+    const joining = !insert && down ? belowRepeatedHeadings(sheet, area) : null
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
+    if (done && joining && joining.c1 >= area.c1 && joining.c2 <= area.c2) tellLeftOut(this, sheet, joining)
     if (done) this.tellOthersLeft()
     return done === true
   },
