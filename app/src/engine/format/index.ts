@@ -12,6 +12,7 @@ export {
 } from './format.ts'
 export { generalNumber } from './general.ts'
 export {
+  countsHours,
   type FormatKind,
   finerFormat,
   hoursFormat,
@@ -22,6 +23,7 @@ export {
   smallestPart,
   summaryFormat,
   withDecimals,
+  withHours,
 } from './kinds.ts'
 export type { Fill } from './number.ts'
 export { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, TEXT_FORMAT } from './offered.ts'

@@ -71,6 +71,17 @@ export function hoursFormat(code: string): string {
   return `[h]:mm:ss${places > 0 ? `.${'0'.repeat(places)}` : ''}`
 }
 
+/** Whether numbers of a format are hours that go on past 24. */
+export const countsHours = (code: string | null | undefined): boolean =>
+  kindOfFormat(code) === 'time' && hoursFormat(code!) === code
+
+/**
+ * The number format of a cell that keeps its own while a number comes from one with another format: hours that go on
+ * past 24 do so there, too. In a cell for the time of a day 57:00 would show as 9:00.
+ */
+export const withHours = (own: string, from: string | null | undefined): string =>
+  countsHours(from) && kindOfFormat(own) === 'time' ? own.replace(/^h+/, '[h]') : own
+
 const DECIMALS = /\.[0#?]+/g
 
 /**

@@ -1,7 +1,7 @@
 // The number format of a formula's result, told from the formula and from the formats of the cells that it takes its
 // values from: =A1+14 of a date is a date, the sum of prices is money, the sum of hours goes on past 24.
 import { isErr } from '../core/index.ts'
-import { hoursFormat, kindOfFormat } from '../format/index.ts'
+import { countsHours, showsTimes, withHours } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { Node } from '../types.ts'
@@ -36,18 +36,15 @@ export const formatWithNames = (sheet: Sheet, formula: Node, formats: ReadonlyMa
 
 /**
  * The number format of a cell that has one already and gets a new formula: the same, but it goes on past 24 hours where
- * the result does. A week's 57 hours would show as 9:00.
+ * the result does.
  */
 export function formatKept(sheet: Sheet, formula: Node, numFmt: string, at: CellPos): string {
-  if (kindOfFormat(numFmt) !== 'time' || !/^h/.test(numFmt)) return numFmt
-  const goesPastDay = (node: Node): boolean => {
-    const result = resultFormat(sheet, node, at)
-    return kindOfFormat(result) === 'time' && hoursFormat(result!) === result
-  }
+  if (!showsTimes(numFmt)) return numFmt
+  const goesPastDay = (node: Node): boolean => countsHours(resultFormat(sheet, node, at))
   // Eight hours after 22:00 it may as well be six in the morning.
   const mayTellTime = (node: Node): boolean =>
     node.t === 'bin' && node.op === '+' && !(goesPastDay(node.a) && goesPastDay(node.b))
-  return goesPastDay(formula) && !someNode(formula, mayTellTime) ? numFmt.replace(/^h+/, '[h]') : numFmt
+  return someNode(formula, mayTellTime) ? numFmt : withHours(numFmt, resultFormat(sheet, formula, at))
 }
 
 /**

@@ -2,6 +2,7 @@
 // trees, so that a text never turns into a number on its way.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { holdsKey } from '../../core/rects.ts'
+import { countsHours, withHours } from '../../format/index.ts'
 import { follows, isKept, keptFormula, print, shiftAst } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { canFollow } from '../../workbook/known-sources.ts'
@@ -76,6 +77,14 @@ export function showNumber(sheet: Sheet, r: number, c: number, { value, style }:
   const numFmt = style?.numFmt
   if (typeof value !== 'number' || !numFmt || numFmt === '@') return
   if ((sheet.getStyle(r, c).numFmt ?? 'General') === 'General') sheet.wb.setStyle(sheet, r, c, { numFmt })
+}
+
+/** Has hours go on past 24 in a cell that keeps its format, where they did so before. */
+export function keepHours(sheet: Sheet, r: number, c: number, { style }: Shown): void {
+  if (!countsHours(style?.numFmt)) return
+  const { numFmt = 'General' } = sheet.getStyle(r, c)
+  const kept = withHours(numFmt, style!.numFmt)
+  if (kept !== numFmt) sheet.wb.setStyle(sheet, r, c, { numFmt: kept })
 }
 type Shown = Pick<Contents, 'value' | 'style'>
 

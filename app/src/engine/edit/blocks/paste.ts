@@ -17,7 +17,7 @@ import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { keepsForm, keepsFormats } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
-import { type Contents, copiedFrom, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { type Contents, copiedFrom, keepHours, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
@@ -371,6 +371,7 @@ class Paster {
       wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
     } else if (taken.format === 'missing') showNumber(sheet, r, c, from)
     else if (taken.format === 'number' && from.style?.numFmt) wb.setStyle(sheet, r, c, { numFmt: from.style.numFmt })
+    else if (taken.content && !options.op) keepHours(sheet, r, c, from)
     if (taken.content) this.putContent(taken.content, from, r, c)
     if (taken.whole && !options.op) {
       putEntry(sheet.comments, KEY(r, c), from.note && { ...from.note })

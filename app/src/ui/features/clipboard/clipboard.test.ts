@@ -1418,3 +1418,14 @@ test('while a long clipboard is read the window says so and holds the mouse back
     assert.equal(inputs(app, 'A1'), 'x')
   }
 })
+
+test('hours over a time of day stay hours', async () => {
+  for (const mode of ['values', 'formulas'] as const) {
+    const { app } = windowWith({ A1: '20:00', B1: '15:30', C1: '38:30', D1: '0:00', D2: '$1.00' })
+    await copyTo(app, 'C1', 'D1:D2', mode)
+    const shown = [0, 1].map(r => app.sheet.getStyle(r, 3).numFmt)
+    assert.deepEqual(shown, ['[h]:mm', '$#,##0.00'], mode)
+    await copyTo(app, 'A1', 'B1', mode)
+    assert.equal(app.sheet.getStyle(0, 1).numFmt, 'h:mm')
+  }
+})
