@@ -72,12 +72,14 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
  * the list above: an export that was pasted there began with them. Null for other rows.
  */
 export function belowRepeatedHeadings(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): Rect | null {
-  const repeated = [...sheet.iterValues({ r1: r2, c1: 0, r2, c2: MAX_COLS - 1 })]
-  const [first, last] = [repeated[0]?.[1], repeated.at(-1)?.[1]]
-  const list = first === undefined || first === last ? null : listAt(sheet, r2, first)
+  const repeated = sheet.iterValues({ r1: r2, c1: 0, r2, c2: MAX_COLS - 1 })
+  // Most rows that are deleted are records: nobody has to look for their list.
+  if (repeated.length < 2 || repeated.some(([, , value]) => typeof value !== 'string')) return null
+  const [first, last] = [repeated[0]![1], repeated.at(-1)![1]]
+  const list = listAt(sheet, r2, first)
   if (!list || list.r1 >= r1 || list.r2 <= r2) return null
-  if (!repeated.every(([, c, value]) => typeof value === 'string' && sheet.getValue(list.r1, c) === value)) return null
-  return { r1, c1: first!, r2: list.r2 - (r2 - r1 + 1), c2: last! }
+  if (repeated.some(([, c, value]) => sheet.getValue(list.r1, c) !== value)) return null
+  return { r1, c1: first, r2: list.r2 - (r2 - r1 + 1), c2: last }
 }
 
 /** The part of a block that is on a cell's side of the tables around it; null when they take all of it. */
