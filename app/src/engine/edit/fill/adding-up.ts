@@ -94,13 +94,22 @@ class Totals {
 
 // ---- all of some numbers ----
 
-/** Some positions as cells; those with no other number between them are one area. */
-function areasOf(line: Line, numbers: readonly number[], isMeant: (i: number) => boolean): Rect[] {
+/**
+ * Some positions as cells; those with nothing between them that counts elsewhere are one area. `counted` are the cells
+ * that others of these add up, also where they are still blank.
+ */
+function areasOf(
+  line: Line,
+  numbers: readonly number[],
+  isMeant: (i: number) => boolean,
+  counted: RowSet | null,
+): Rect[] {
   const runs: [from: number, to: number][] = []
   let isOpen = false
   for (const i of numbers) {
+    const run = isOpen ? runs.at(-1) : undefined
     if (!isMeant(i)) isOpen = false
-    else if (isOpen) runs.at(-1)![1] = i
+    else if (run && !(run[1] + 1 < i && counted?.hasAny(run[1] + 1, i - 1))) run[1] = i
     else {
       runs.push([i, i])
       isOpen = true
@@ -160,8 +169,9 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const [items, tops] = [sumOf(isItem), sumOf(isTop)]
   // Totals that leave something out, or add up only what meets a condition, don't stand for all.
   const isComplete = Math.abs(items - tops) <= 1e-9 * Math.max(1, Math.abs(items))
-  const isMeant = addsUp && !isFiltered && isComplete ? isTop : isItem
-  return { areas: areasOf(line, numbers, isMeant), bySubtotal: isFiltered }
+  const addsTops = addsUp && !isFiltered && isComplete
+  const areas = addsTops ? areasOf(line, numbers, isTop, totals.covered) : areasOf(line, numbers, isItem, null)
+  return { areas, bySubtotal: isFiltered }
 }
 
 /** Whether a formula, as in one of its cells, adds up others of its row between two columns. */
@@ -384,7 +394,8 @@ function chaptersStart(line: Line, end: number, totals: Totals): number {
  * when they are summed up already.
  */
 function startOf(line: Line, end: number, target: number): number {
-  const totals = new Totals(line, 0, end, target)
+  // The items of the last chapter may stand below its total, and be blank.
+  const totals = new Totals(line, 0, target - 1, target)
   if (totals.at.size === 0) return runStart(line, end)
   if (totals.isLoose(end)) {
     const first = runStart(line, end, i => totals.isLoose(i))
