@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
-import { addr, MAX_COLS } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -1573,6 +1573,32 @@ test('what a formula reads row by row gets as long as the list, also beyond a bl
   const grown = ['=SUMIFS(C1:C3,A1:A3,"n")', '=SUMPRODUCT(($A$1:$A$3="n")*$C$1:$C$3)', '=SUM(C1:C3)/COUNTA(A1:A2)']
   assert.deepEqual(now, grown)
   assert.deepEqual([app.sheet.getValue(0, 4), app.sheet.getValue(0, 5)], [5, 5])
+})
+
+test('a column that is moved before those that formulas read with it is missing there', async t => {
+  const heard = listen(t)
+  const means = ['=AVERAGE(B2:D2)', '=AVERAGE(B3:D3)']
+  const before = "Formulas that read these columns together don't include column B any more."
+  const cases: [formulas: string[], from: number, to: number, said: string | null][] = [
+    [means, 3, 1, before],
+    [['=COUNTIF($B$2:$D$3,1)'], 3, 1, before],
+    [means, 3, 2, null],
+    [means, 1, 4, "The totals in column F don't include column E."],
+    // It was read by none, and may stand anywhere.
+    [means, 0, 1, null],
+    [['=AVERAGE(D2:D3)'], 3, 1, null],
+  ]
+  for (const [formulas, from, to, said] of cases) {
+    const app = appWithRows('Age|T1|T2|Exam|Mean', `9|1|2|3|${formulas[0]}`, `8|4|5|6|${formulas[1] ?? ''}`)
+    const wholeColumn = (c: number): Rect => ({ r1: 0, c1: c, r2: MAX_ROWS - 1, c2: c })
+    app.setSelection(wholeColumn(to))
+    app.insertCols()
+    app.setSelection(wholeColumn(from < to ? from : from + 1))
+    await app.cut()
+    app.setSelection(wholeColumn(to))
+    await app.paste()
+    assert.equal(heard().said, said, `${formulas[0]} ${from} ${to}`)
+  }
 })
 
 test('who is added to a list of crosses lacks the count of them, and a heading lacks nothing', t => {

@@ -1,8 +1,11 @@
 // What people are told of records that a command has written, each thing by the notice that knows it.
+import { colToName } from '../../../engine/core/index.ts'
+import { noteReadTogether } from '../../../engine/edit/readers/moved-columns.ts'
 import { lastRead } from '../../../engine/edit/readers/of-lists.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { tellBrokenRules } from './broken-rules.ts'
 import { noteCopiedValues } from './copied-values.ts'
 import { tellFilled } from './hints.ts'
@@ -20,6 +23,15 @@ interface Source {
 /** Whether cells go to other columns of their own rows, such as what formulas made of the entries that it replaces. */
 const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
   from?.sheet === sheet && from.rect.r1 === area.r1
+
+/** Says that formulas leave some columns out since these stand before those that they read with them. */
+function tellBeforeOthers({ c1, c2 }: Rect): void {
+  const columns = c1 === c2 ? `column ${colToName(c1)}` : `columns ${colToName(c1)} to ${colToName(c2)}`
+  toastOfChange(
+    `Formulas that read these columns together don't include ${columns} any more. Click one and press F2 to change that.`,
+    12_000,
+  )
+}
 
 /**
  * The rows of an area below what stands in it so far, or else above it; all of them when that fills it. Where a list
@@ -42,10 +54,13 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
   const tellTotals = noteTotals(app, sheet, area)
   const tellOlder = isFill || isOfSameRows(sheet, area, source) ? null : noteOlderRows(sheet, area)
   const tellValues = noteCopiedValues(sheet)
+  const isMoved = from && !from.isCopied && isOfSameRows(sheet, area, source)
+  const isBeforeOthers = isMoved ? noteReadTogether(sheet, from.rect) : null
   return taken => {
     tellOlder?.()
     tellBrokenRules(sheet, area)
     tellValues()
+    if (isBeforeOthers?.(area)) tellBeforeOthers(area)
     if (isFill) tellFilled(app, sheet, area)
     if (!taken) {
       tellLeftOut(app, sheet, added, area)
