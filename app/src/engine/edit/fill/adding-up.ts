@@ -420,7 +420,7 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
   const rows = rowsBeside(sheet, r, c)
   if (!rows) return null
   const { r1, r2 } = rows
-  const heading = r1 > 0 && r1 < r2 ? sheet.getValue(r1 - 1, c) : null
+  const heading = r1 > 0 ? sheet.getValue(r1 - 1, c) : null
   if (typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)) return null
   return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
 }
@@ -460,33 +460,37 @@ export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   return isAmount(line, c - 1) ? part(line, startOf(line, c - 1, c), c - 1) : null
 }
 
+/** Totals of groups that may stand between the total of a record and that of the one before. */
+const MOST_BETWEEN = 20
+
 /**
- * The cells of a record that the total right above adds up in its own row: who gives each record its total goes on like
- * that. Null for all others, and below the last record.
+ * The cells of a record, where the totals above add up their own rows: who gives each record its total goes on like
+ * that, also in the next group. Null for all others, and for the totals of records.
  */
 export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const above = r > 0 ? sheet.getCell(r - 1, c) : undefined
-  const [own, ...others] = above?.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
-  if (!own || others.length > 0 || own.sheet !== sheet || own.r1 !== r - 1 || own.r2 !== r - 1) return null
-  const { c1, c2 } = own
-  if (c1 === c2 || c2 >= c || isTotalRow(sheet, r, currentRegion(sheet, r - 1, c)!)) return null
-  const record = { r1: r, c1, r2: r, c2 }
-  return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
+  const filled = sheet.filled().column(c)
+  const last = lowerBound(filled, r) - 1
+  for (let at = last; at >= 0 && at > last - MOST_BETWEEN; at--) {
+    const above = sheet.getCell(filled[at]!, c)!
+    const [own, ...others] = above.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
+    if (!own || own.sheet !== sheet) return null
+    if (own.c1 === c && own.c2 === c) continue
+    const isOfRow = others.length === 0 && own.r1 === above.r && own.r2 === above.r && own.c1 < own.c2 && own.c2 < c
+    const record = { r1: r, c1: own.c1, r2: r, c2: own.c2 }
+    if (!isOfRow || isTotalRow(sheet, r, { c1: 0, c2: c - 1 })) return null
+    return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
+  }
+  return null
 }
 
 /**
- * What a total is about where the last number above it is that of another group, such as the room before: the blank
- * cells of its own group, or its row. Null for all others, also for the total of all groups.
+ * The rows of a column that the total beside a cell adds up of its own, where nothing stands in them yet and the last
+ * number above is the total of another group, such as the room before.
  */
-export function numbersAfterGroup(sheet: Sheet, r: number, c: number): Rect | null {
+export function blankGroupAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const filled = sheet.filled().column(c)
-  const last = sheet.getCell(filled[lowerBound(filled, r) - 1] ?? -1, c)
-  if (c === 0 || !last?.f || !isTotalRow(sheet, last.r, currentRegion(sheet, last.r, c)!)) return null
-  const addsUpColumn = rectsRead(last).some(rect => rect.sheet === sheet && rect.c1 <= c && c <= rect.c2)
-  if (addsUpColumn && isTotalRow(sheet, r, { c1: 0, c2: c - 1 })) {
-    const rows = rowsBeside(sheet, r, c)
-    return rows && rows.r1 > last.r ? { r1: rows.r1, c1: c, r2: rows.r2, c2: c } : null
-  }
-  const left = numbersLeft(sheet, r, c)
-  return left && left.c1 < left.c2 ? left : null
+  const last = filled[lowerBound(filled, r) - 1] ?? -1
+  const rows = rowsBeside(sheet, r, c)
+  if (!rows || rows.r1 <= last || !sheet.getCell(last, c)?.isFormula) return null
+  return { r1: rows.r1, c1: c, r2: rows.r2, c2: c }
 }

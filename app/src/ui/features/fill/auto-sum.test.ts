@@ -81,6 +81,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // What the second room has cost isn't known yet; its total isn't that of the first one.
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|'], 'C8', '=SUM(C6:C7)', 'C6:C7'],
     [[...ROOMS, 'Bath', 'c|3|4|'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
+    [[...ROOMS, 'Bath', 'c|3||'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
+    [['Item|Plan|Cost', 'a|1|', 'Sum|=SUM(B2:B2)|'], 'C3', '=SUM(C2:C2)', 'C2:C2'],
     [[...ROOMS, 'Bath', 'c|3|4', 'Sum|=SUM(B6:B6)|=SUM(C6:C6)', 'All|=B4+B7|'], 'C8', '=SUM(C4,C7)', 'C4,C7'],
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|=SUM(C6:C7)', 'All'], 'C9', '=SUM(C4,C8)', 'C4,C8'],
     [['A|=SUM(B2:B2)|=SUM(C2:C2)', 'a|1|', 'B|=SUM(B4:B4)|=SUM(C4:C4)', 'b|2|', 'All'], 'C5', '=SUM(C1,C3)', 'C1,C3'],

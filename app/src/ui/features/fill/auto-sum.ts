@@ -4,9 +4,9 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import {
   type Addends,
   addendsIn,
+  blankGroupAbove,
   blankRecordsAbove,
   numbersAbove,
-  numbersAfterGroup,
   numbersLeft,
   recordAsAbove,
   withoutHeadings,
@@ -53,7 +53,7 @@ const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const likeOthers = recordAsAbove(sheet, r, c) ?? numbersAfterGroup(sheet, r, c)
+  const likeOthers = recordAsAbove(sheet, r, c) ?? blankGroupAbove(sheet, r, c)
   const above = likeOthers ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
   const numbers = above ?? numbersLeft(sheet, r, c)
   const [before, references, after] = numbers
