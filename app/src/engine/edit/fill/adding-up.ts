@@ -314,6 +314,17 @@ function isWordAmong(line: Line, r: number): boolean {
   return filledIn(line, r) > 1 && r > r1 && sheet.getValue(r1, c) !== word && isBold(r) === isBold(r - 1)
 }
 
+/**
+ * Whether a row ends with a number, as the day of a month or an item with the costs of January does, and begins as
+ * another one. The heading of a chapter ends with its name.
+ */
+function isRecordLike(line: Line, r: number, other: number): boolean {
+  const valuesOf = (row: number) => line.sheet.iterValues({ ...listAround(line, row), r1: row, r2: row })
+  const [values, others] = [valuesOf(r), valuesOf(other)]
+  const [first, known] = [values[0], others[0]]
+  return typeof values.at(-1)?.[2] === 'number' && first![1] === known?.[1] && typeof first![2] === typeof known[2]
+}
+
 /** More words than this, one below the other, aren't among numbers. */
 const MOST_WORDS = 20
 /** Filled cells of a row: with fewer than `least` it is no record, with `most` no heading of a chapter. */
@@ -332,7 +343,7 @@ function numberUpTo(line: Line, from: number): number | null {
     if (isAmount(line, i)) return i
     if (isGap(i)) {
       least ||= Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, from + Number(isGap(from)))))
-      if (filledIn(line, i) < least) return null
+      if (filledIn(line, i) < least && !isRecordLike(line, i, from + Number(isGap(from)))) return null
     } else if (words++ === MOST_WORDS || !isWordAmong(line, i)) return null
   }
 }
@@ -487,10 +498,9 @@ export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
  * The rows of a column that the total beside a cell adds up of its own, where nothing stands in them yet and the last
  * number above is the total of another group, such as the room before.
  */
-export function blankGroupAbove(sheet: Sheet, r: number, c: number): Rect | null {
+export function blankGroupAbove(sheet: Sheet, r: number, c: number, rows = rowsBeside(sheet, r, c)): Rect | null {
   const filled = sheet.filled().column(c)
   const last = filled[lowerBound(filled, r) - 1] ?? -1
-  const rows = rowsBeside(sheet, r, c)
   if (!rows || rows.r1 <= last || !sheet.getCell(last, c)?.isFormula) return null
-  return { r1: rows.r1, c1: c, r2: rows.r2, c2: c }
+  return isTotalRow(sheet, last, currentRegion(sheet, last, c)!) ? { r1: rows.r1, c1: c, r2: rows.r2, c2: c } : null
 }

@@ -22,6 +22,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Nor do records whose amount stands in another column, or isn't known; blank rows and chapters do.
     [['What|In|Out', 'a||1', 'b|5|', 'c|6|', 'd||2'], 'C7', '=SUM(C2:C5)', 'C2:C5'],
     [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
+    // A day without sales, or an item whose costs of February are open, is no heading either.
+    [['Day|Sales', '1/1/2027|4', '1/2/2027|', '1/3/2027|5'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
+    [['Item|Jan|Feb|Mar', 'a|4|1|8', 'b|3||', 'c|3|7|6'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
     // Those at both ends may get an amount later.
     [['What|In|Out', 'a|5|', 'b|6|', 'c||2', 'd||3'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
     [['Day|In|Out|Left', '1|5||=B2-C2', '2|6|1|=B3-C3', '3|||=B4-C4'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
@@ -114,6 +117,7 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B8:C8', 'B8:C8', ['=MAX(B6:B7)|=MAX(C6:C7)']],
     [[...ROOMS, '', 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B9:C9', 'B9:C9', ['=MAX(B7:B8)|=MAX(C7:C8)']],
+    [['|Jan|Feb|Mar|Apr', 'a|4|5||', 'b||3||2'], 'B4:E4', 'B4:C4', ['=MAX(B2:B3)|=MAX(C2:C3)']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
     // Months without a bill are no end; what stands before the numbers of all rows is.
     [['a|1||3|', 'b||2||', 'c|1||4|', 'd||||'], 'E1:E4', 'E1:E4', ['=MAX(B1:D1)', '=MAX(B2:D2)', '=MAX(B3:D3)', '']],

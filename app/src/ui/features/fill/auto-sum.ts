@@ -99,12 +99,8 @@ function firstOfRows(sheet: Sheet, { r1, r2, c1 }: Rect): number {
 
 /** Totals of a row, of which none is about a group above that of the others: a column may have nothing there yet. */
 function ofOneGroup(sheet: Sheet, totals: readonly Total[]): Total[] {
-  const r1 = Math.max(...totals.map(({ of }) => of.r1))
-  const r2 = Math.max(...totals.map(({ of }) => of.r2))
-  return totals.map(total => {
-    const group = { r1, c1: total.c, r2, c2: total.c }
-    return isBlank(sheet, group) ? { ...total, of: group } : total
-  })
+  const lowest = totals.reduce<Rect | null>((low, { of }) => (low && low.r1 >= of.r1 ? low : of), null)
+  return totals.map(total => ({ ...total, of: blankGroupAbove(sheet, total.r, total.c, lowest) ?? total.of }))
 }
 
 /** Totals for a blank row below numbers, or for a blank column to their right: one in each cell that has some. */
