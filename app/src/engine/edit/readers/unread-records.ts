@@ -289,6 +289,16 @@ function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, read
   return readers.every(({ r1 }) => r1 <= group.r1)
 }
 
+/**
+ * Whether what was written in some columns belongs to a range, or is what its cells are calculated from. The figure of
+ * another month, in a row that a chart has never shown, is no news for the chart.
+ */
+function concerns(sheet: Sheet, { c1, c2 }: Rect, edge: number, range: Pick<Rect, 'c1' | 'c2'>): boolean {
+  const isWritten = (rect: Pick<Rect, 'c1' | 'c2'>): boolean => rect.c1 <= c2 && rect.c2 >= c1
+  const calculated = cellsIn(sheet, { ...range, r1: edge, r2: edge }).filter(({ isFormula }) => isFormula)
+  return isWritten(range) || calculated.some(cell => readInRow(cell).some(isWritten))
+}
+
 /** The records beside a row of a list that its readers leave out, on one side of it. */
 function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
@@ -333,6 +343,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const headings = new Set(ended.map(({ r1 }) => r1 - 1))
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
   const by = whoLeavesOut(sheet, records, now.r2 + 1, ranges)
+  if (by === 'others' && !ranges.some(range => concerns(sheet, rows, edge, range))) return null
   return { sheet, records, growth, by, opensGroup: isGroup, end: endOfCounted(sheet, rows, edge, ranges) }
 }
 

@@ -829,6 +829,18 @@ test('a chart with a line for each year shows the next one as well, in a table b
   }
 })
 
+test('who adds a month hears what its totals leave out, and nothing of the rows that a chart never showed', t => {
+  const heard = listen(t)
+  const app = appWithRows(
+    'Figure|Jan|Feb||Year',
+    ...['Sales', 'Costs', 'Orders'].map((name, i) => `${name}|1|2||=SUM(B${i + 2}:C${i + 2})`),
+  )
+  app.setSelection(rect('A1:C3'))
+  app.insertChart('line', 'plain')
+  for (const r of [2, 3, 4]) type(app, `D${r}`, '3')
+  assert.deepEqual(heard().all, ["The totals in column E don't include column D."])
+})
+
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')
