@@ -290,11 +290,15 @@ function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, read
 }
 
 /**
- * Whether what was written in some columns belongs to a range, or is what its cells are calculated from. The figure of
- * another month, in a row that a chart has never shown, is no news for the chart.
+ * Whether what was written in some columns makes a record that a chart's range is to show: it stands there, or is what
+ * such cells are calculated from. The figure of another month, in a row that the chart never showed, is no news.
  */
-function concerns(sheet: Sheet, { c1, c2 }: Rect, edge: number, range: Pick<Rect, 'c1' | 'c2'>): boolean {
+function beginsShown(sheet: Sheet, { r1, c1, c2 }: Rect, edge: number, range: Pick<Rect, 'c1' | 'c2'>): boolean {
   const isWritten = (rect: Pick<Rect, 'c1' | 'c2'>): boolean => rect.c1 <= c2 && rect.c2 >= c1
+  const hasOthers = sheet
+    .iterValues({ ...range, r1, r2: r1 })
+    .some(([, c, value]) => typeof value === 'number' && (c < c1 || c > c2))
+  if (hasOthers) return false
   const calculated = cellsIn(sheet, { ...range, r1: edge, r2: edge }).filter(({ isFormula }) => isFormula)
   return isWritten(range) || calculated.some(cell => readInRow(cell).some(isWritten))
 }
@@ -343,7 +347,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const headings = new Set(ended.map(({ r1 }) => r1 - 1))
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
   const by = whoLeavesOut(sheet, records, now.r2 + 1, ranges)
-  if (by === 'others' && !ranges.some(range => concerns(sheet, rows, edge, range))) return null
+  if (by === 'others' && !ranges.some(range => beginsShown(sheet, rows, edge, range))) return null
   return { sheet, records, growth, by, opensGroup: isGroup, end: endOfCounted(sheet, rows, edge, ranges) }
 }
 

@@ -829,16 +829,21 @@ test('a chart with a line for each year shows the next one as well, in a table b
   }
 })
 
-test('who adds a month hears what its totals leave out, and nothing of the rows that a chart never showed', t => {
+test('who types the figures of a month hears nothing of the rows that a chart never showed', t => {
   const heard = listen(t)
-  const app = appWithRows(
-    'Figure|Jan|Feb||Year',
-    ...['Sales', 'Costs', 'Orders'].map((name, i) => `${name}|1|2||=SUM(B${i + 2}:C${i + 2})`),
-  )
-  app.setSelection(rect('A1:C3'))
-  app.insertChart('line', 'plain')
-  for (const r of [2, 3, 4]) type(app, `D${r}`, '3')
-  assert.deepEqual(heard().all, ["The totals in column E don't include column D."])
+  const cases: [shown: string, sum: string, all: string[]][] = [
+    ['A1:C3', 'B:C', ["The totals in column E don't include column D."]],
+    ['A1:D3', 'B:D', []],
+  ]
+  for (const [shown, sum, all] of cases) {
+    const total = (r: number): string => `=SUM(${sum.replace(':', `${r}:`)}${r})`
+    const rows = ['Sales', 'Costs', 'Orders'].map((name, i) => `${name}|1|2||${total(i + 2)}`)
+    const app = appWithRows('Figure|Jan|Feb|Mar|Year', ...rows)
+    app.setSelection(rect(shown))
+    app.insertChart('line', 'plain')
+    for (const r of [2, 3, 4]) type(app, `D${r}`, '3')
+    assert.deepEqual(heard().all, all, shown)
+  }
 })
 
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {

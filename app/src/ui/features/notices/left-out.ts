@@ -224,7 +224,8 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     // Formulas of a protected sheet stay as they are.
     if (sheet.protection) return notices.show(text, 8000)
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === found.end ? 'Include it' : 'Include them'
-    const missed = { ...cells, r1: rows.r1, r2: found.end ?? rows.r2 }
+    // A chart is to show all that the records have by then.
+    const missed = { ...(found.by === 'others' ? rows : cells), r1: rows.r1, r2: found.end ?? rows.r2 }
     const run = (): void => {
       app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
       const now = app.wb.sheetByUid(uid)
