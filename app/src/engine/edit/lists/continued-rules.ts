@@ -1,12 +1,31 @@
 // Conditional formats of a plain list go on over records that people add at its end: who has overdue dates in red
 // relies on that for new ones, too.
-import type { Rect } from '../../types.ts'
+import { numbersFrom } from '../../core/index.ts'
+import type { Node, Rect } from '../../types.ts'
 import type { ConditionalFormat } from '../../workbook/records.ts'
+import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { type Columns, refsOf } from './shared-formulas.ts'
 import { repeats, saysOnlyTotal } from './totals.ts'
 
 /** Records that a rule covers at least: fewer may as well be cells of a form. */
 const LEAST = 3
+
+/**
+ * The columns that decide how a rule shows a record: its own, or what its formula reads in the row. Until the date is
+ * there, a row that is red when overdue may as well hold a remark.
+ */
+function decidingColumns(rule: ConditionalFormat, range: Rect): readonly Columns[] {
+  const read: Columns[] = []
+  const note = (tree: Node): Node => {
+    for (const { sheet, ar1, c1, ac2, c2 } of refsOf(tree)) {
+      if (sheet === undefined && !ar1) read.push({ c1, c2: ac2 ? c2 : c2 + range.c2 - range.c1 })
+    }
+    return tree
+  }
+  if (rule.formula !== undefined) mapConditionFormulas({ ...rule }, note)
+  return read.length > 0 ? read : [range]
+}
 
 /** Whether a new entry is one more like that right above it, and no total of those above. */
 function isOneMore(sheet: Sheet, r: number, c: number): boolean {
@@ -25,10 +44,10 @@ export function continuingRules<T>(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Re
   for (const rule of sheet.condFormats) {
     for (const range of rule.ranges) {
       if (range.r2 !== r1 - 1 || range.r2 - range.r1 + 1 < LEAST) continue
-      const columns: number[] = []
-      for (let c = Math.max(c1, range.c1); c <= Math.min(c2, range.c2); c++) {
-        if (!sheet.getCell(r1, c)?.hasInput) columns.push(c)
-      }
+      const deciding = decidingColumns(rule, range)
+      const columns = numbersFrom(c1, c2).filter(
+        c => deciding.some(part => c >= part.c1 && c <= part.c2) && !sheet.getCell(r1, c)?.hasInput,
+      )
       if (columns.length > 0) ending.push({ rule, range, columns })
     }
   }

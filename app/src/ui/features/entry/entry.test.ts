@@ -773,7 +773,15 @@ test('a conditional format goes on over records that are added below, not over t
     assert.deepEqual(ends(app), [last === 4 ? 5 : 3], `${typed} pasted`)
   }
   const app = appWithRows(...rows)
-  app.sheet.condFormats = [{ type: 'blanks', ranges: [{ r1: 1, c1: 2, r2: 2, c2: 2 }] }]
+  const ranges = [{ r1: 1, c1: 0, r2: 3, c2: 1 }]
+  app.sheet.condFormats = [
+    { type: 'blanks', ranges: [{ r1: 1, c1: 2, r2: 2, c2: 2 }] },
+    { type: 'formula', formula: '=$B2<TODAY()', ranges },
+    { type: 'formula', formula: '=MOD(ROW(),2)=0', ranges },
+  ]
   type(app, 3, 2, '35')
-  assert.deepEqual(ends(app), [2])
+  type(app, 4, 0, 'From the diary')
+  assert.deepEqual(ends(app), [2, 3, 4])
+  type(app, 4, 1, '1/8/2026')
+  assert.deepEqual(ends(app), [2, 4, 4])
 })
