@@ -15,6 +15,7 @@ import {
   isAlike,
   type Known,
   type ListRows,
+  readsSomeoneElse,
   refsOf,
   rowRead,
   sharedFormula,
@@ -109,7 +110,8 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const { at, count, headings = 0 } = rows
   const begins = firstWith(sheet, known, rows, c)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
-    if (r >= begins && !sheet.getCell(r, c)?.hasInput) writeFormula(sheet, r, c, asIn(known, r))
+    if (r < begins || sheet.getCell(r, c)?.hasInput || readsSomeoneElse(sheet, known, rows, r)) continue
+    writeFormula(sheet, r, c, asIn(known, r))
   }
   linkNeighbours(sheet, known, rows, c)
 }

@@ -16,7 +16,9 @@ import { MAX_COLS } from '../../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isSame, nameIn } from '../readers/by-place.ts'
 
 /** A formula as it stands in a row. */
 export interface Known {
@@ -251,9 +253,29 @@ export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | n
   return single
 }
 
+/**
+ * Whether a shared formula would read somebody else's record of another sheet from a new row, where the others read that
+ * of the same name, as what each member had last month: who is new has none there.
+ */
+export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInserted }: ListRows, r: number): boolean {
+  const elsewhere = refsOf(known.tree).flatMap(ref => {
+    const isOne = ref.sheet !== undefined && !ref.deleted && ref.kind !== 'cols' && !ref.ar1 && ref.r1 === ref.r2
+    const other = isOne ? sheetOf(ref, sheet) : null
+    return other && other !== sheet ? { other, row: ref.r1 } : []
+  })
+  const own = elsewhere.length > 0 ? nameIn(sheet, r) : undefined
+  if (own === undefined) return false
+  const home = isInserted && known.r >= at ? known.r + count : known.r
+  return elsewhere.some(({ other, row }) => {
+    const there = nameIn(other, row + r - known.r)
+    return there !== undefined && !isSame(there, own) && isSame(nameIn(other, row), nameIn(sheet, home))
+  })
+}
+
 /** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
 export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
   const beside = [beyondBlank(sheet, rows.at, c, -1), beyondBlank(sheet, rows.at + rows.count - 1, c, 1)]
   const isBeside = beside.some(r => formulaIn(sheet, r, c) !== null)
-  return isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
+  const known = isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
+  return known && !readsSomeoneElse(sheet, known, rows, rows.at) ? known : null
 }

@@ -19,8 +19,13 @@ export function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
   return names
 }
 
-const isSame = (a: CellValue | undefined, b: CellValue): boolean =>
+/** Whether two values name the same record. */
+export const isSame = (a: CellValue | undefined, b: CellValue | undefined): boolean =>
   typeof a === 'string' && typeof b === 'string' ? foldCase(a.trim()) === foldCase(b.trim()) : a === b
+
+/** What names the record in a row of a sheet. */
+export const nameIn = (sheet: Sheet, r: number): CellValue | undefined =>
+  namesIn(sheet, { r1: r, c1: 0, r2: r, c2: sheet.usedBounds().c2 }).get(r)
 
 /** A formula beside entries of a record, whose row names the one that it reads. */
 interface Reading {
@@ -35,7 +40,7 @@ interface Reading {
 function readsNamesake(cell: Cell, sheet: Sheet, name: CellValue): boolean {
   return rectsRead(cell).some(({ sheet: other, r1, r2 }) => {
     if (other === sheet || other === cell.sheet || r1 !== r2) return false
-    return isSame(namesIn(other, { r1, c1: 0, r2, c2: other.usedBounds().c2 }).get(r1), name)
+    return isSame(nameIn(other, r1), name)
   })
 }
 

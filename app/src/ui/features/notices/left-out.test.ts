@@ -1618,6 +1618,39 @@ test('a column that is moved before those that formulas read with it is missing 
   }
 })
 
+test('who is new gets nothing that somebody else had on the sheet of last month', t => {
+  const heard = listen(t)
+  const last = ['Name|Paid|Sum', 'Al|1|10', 'Bo|2|20', 'Di|3|30', 'Ed|4|40', 'Total|10|100']
+  const cases: [row: number, name: string, isThere: boolean, carried: string | undefined][] = [
+    [3, 'Cy', false, undefined],
+    [3, 'Cy', true, '=May!C4'],
+    [5, 'Fi', false, undefined],
+  ]
+  for (const [r, name, isThere, carried] of cases) {
+    const rows = [2, 3, 4, 5].map(row => `${['Al', 'Bo', 'Di', 'Ed'][row - 2]}|${row}|=May!C${row}|=B${row}+C${row}`)
+    const app = appWithRows(...last)
+    app.wb.renameSheet(app.sheet, 'May')
+    const may = app.sheet
+    app.insertSheet()
+    typeRows(app, 'A1', ['Name|Paid|Before|Sum', ...rows, 'Total|=SUM(B2:B5)||=SUM(D2:D5)'])
+    if (isThere) {
+      app.wb.insertRows(may, r, 1)
+      app.wb.setInput(may, r, 0, name)
+    }
+    app.selectCell(r, 0)
+    app.insertRows()
+    type(app, `A${r + 1}`, name)
+    type(app, `B${r + 1}`, '7')
+    app.selectCell(20, 0)
+    heard().act()
+    assert.deepEqual(
+      [3, 2].map(c => app.sheet.getCell(r, c)?.input),
+      [`=B${r + 1}+C${r + 1}`, carried],
+      `${name} ${isThere}`,
+    )
+  }
+})
+
 test('who is added to a list of crosses lacks the count of them, and a heading lacks nothing', t => {
   const heard = listen(t)
   const counted = (r: number): string => `=COUNTIF(B${r}:C${r},"x")`
