@@ -1,7 +1,7 @@
 // The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
 // and lets dialogs through, which may ask something in between.
 import type { App } from '../app.ts'
-import { pressKeptKeys } from './early-keys.ts'
+import { doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
 import { byId, el } from './index.ts'
 
 export interface Cover {
@@ -76,6 +76,22 @@ export const isBusy = (): boolean => covers > 0
 /** Whether dialogs rest, too. */
 export const areDialogsBusy = (): boolean => coversOfDialogs > 0
 
+/**
+ * Has the cell that is pressed under a cover selected afterwards, so that what is typed next goes there. False for
+ * anything else that is pressed: nobody knows then what the next keys are meant for.
+ */
+function keepCellPress(app: App, event: MouseEvent): boolean {
+  const { grid, sheet } = app
+  const at = grid.cellUnder(event)
+  if (!at) return false
+  doAfterKeptKeys(() => {
+    if (app.sheet !== sheet || !app.editor.commit()) return
+    grid.canvas.focus()
+    app.selectCell(at.r, at.c, event.shiftKey)
+  })
+  return true
+}
+
 function showCover(
   app: App,
   text: string,
@@ -92,15 +108,17 @@ function showCover(
   const isOnTop = !isBelow && app.dialogs.anyOpen
   const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
   box.hidden = isQuiet
-  cover.addEventListener('pointerdown', () => {
+  let isElsewhere = false
+  cover.addEventListener('pointerdown', event => {
     box.hidden = false
+    if (keep === keepEntryKey && event.target === cover && !isElsewhere) isElsewhere = !keepCellPress(app, event)
   })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (cancel && GIVE_UP.has(event.key)) cancel()
-    else keep?.(event)
+    else if (!isElsewhere) keep?.(event)
   }
   covers++
   if (isOnTop) coversOfDialogs++

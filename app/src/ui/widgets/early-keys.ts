@@ -1,10 +1,14 @@
 // Keys that come too early. A person types on while a dialog is still loading, or while an event procedure runs that
-// the user didn't start. Such keys are kept, and pressed again in their order where the keyboard belongs then.
+// the user didn't start. Such keys are kept, and pressed again in their order where the keyboard belongs then. What the
+// mouse did between them is done again, too.
 import { pause } from '../../engine/core/platform.ts'
 import { stepOn } from './focus.ts'
 
-/** Keys that are still to be pressed again. */
-const kept: KeyboardEvent[] = []
+/** What came too early: a key, or something that is done before the next one. */
+type Early = KeyboardEvent | (() => void)
+/** What is still to come, in its order. */
+const kept: Early[] = []
+const keyOf = (early: Early | undefined): KeyboardEvent | undefined => (typeof early === 'function' ? undefined : early)
 /** Whether they are entries for cells. */
 let areEntries = false
 /** How many things keys wait for. */
@@ -88,7 +92,12 @@ export function keepEntryKey(event: KeyboardEvent): void {
   areEntries = true
 }
 
-const mayPress = (): boolean => !isAwaited(kept[0]) && messages === 0 && !isCovered()
+/** Has something done after the keys that were kept so far, and before those that are kept from now on. */
+export function doAfterKeptKeys(step: () => void): void {
+  kept.push(step)
+}
+
+const mayPress = (): boolean => !isAwaited(keyOf(kept[0])) && messages === 0 && !isCovered()
 
 /** Presses the keys that were kept again, once nothing holds them back. */
 export async function pressKeptKeys(): Promise<void> {
@@ -98,10 +107,11 @@ export async function pressKeptKeys(): Promise<void> {
   while (mayPress() && kept.length > 0) {
     beforeNext?.()
     beforeNext = undefined
-    const event = kept.shift()!
-    pressAgain(event, document)
+    const early = kept.shift()!
+    if (typeof early === 'function') early()
+    else pressAgain(early, document)
     // What a key does may take another step, such as opening a dialog or closing it. Characters only go into texts.
-    if (!isCharacter(event)) await pause()
+    if (typeof early === 'function' || !isCharacter(early)) await pause()
   }
   if (kept.length === 0) areEntries = false
   isPressing = false
@@ -109,12 +119,12 @@ export async function pressKeptKeys(): Promise<void> {
 
 /** Presses the kept keys in another page: that of a dialog which lies over this one. */
 export function pressKeptKeysIn(page: Document): void {
-  for (const event of kept.splice(0)) pressAgain(event, page)
+  for (const early of kept.splice(0)) if (typeof early !== 'function') pressAgain(early, page)
 }
 
 /** Drops the kept keys, except for some: what they were meant for never came. */
 export function forgetKeptKeys(stays: (event: KeyboardEvent) => boolean = () => false): void {
-  kept.splice(0, kept.length, ...kept.filter(stays))
+  kept.splice(0, kept.length, ...kept.filter(early => typeof early !== 'function' && stays(early)))
   beforeNext = undefined
 }
 
@@ -143,7 +153,7 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 export function isTypedOn(event: KeyboardEvent): boolean {
   const before = isFresh(interrupted) ? interrupted.event : undefined
   if (before && ACROSS.test(before.key) && ACROSS.test(event.key)) return true
-  const last = kept.at(-1) ?? before
+  const last = keyOf(kept.at(-1)) ?? before
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }

@@ -1,6 +1,7 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus } from '../../widgets/index.ts'
 import { signAt } from './auditing.ts'
@@ -86,6 +87,14 @@ const operations = {
   pos(this: Grid, event: MouseEvent): Point {
     const { left, top } = this.canvas.getBoundingClientRect()
     return { x: event.clientX - left, y: event.clientY - top }
+  },
+
+  /** The cell under the mouse, whatever lies over the canvas there; null beside the cells. */
+  cellUnder(this: Grid, event: MouseEvent): CellPos | null {
+    if (!document.elementsFromPoint(event.clientX, event.clientY).includes(this.canvas)) return null
+    const { x, y } = this.pos(event)
+    const { area, r, c } = this.withPane(this.paneAt(x, y), () => this.hit(x, y))
+    return area === 'cell' ? { r, c } : null
   },
 
   /** The axis of the split bar under a point: "xy" where both cross. */
