@@ -76,20 +76,16 @@ export const isBusy = (): boolean => covers > 0
 /** Whether dialogs rest, too. */
 export const areDialogsBusy = (): boolean => coversOfDialogs > 0
 
-/**
- * Has the cell that is pressed under a cover selected afterwards, so that what is typed next goes there. False for
- * anything else that is pressed: nobody knows then what the next keys are meant for.
- */
-function keepCellPress(app: App, event: MouseEvent): boolean {
+/** Has the cell that is pressed under a cover selected afterwards, so that what is typed next goes there. */
+function keepCellPress(app: App, event: MouseEvent): void {
   const { grid, sheet } = app
   const at = grid.cellUnder(event)
-  if (!at) return false
+  if (!at) return
   doAfterKeptKeys(() => {
     if (app.sheet !== sheet || !app.editor.commit()) return
     grid.canvas.focus()
     app.selectCell(at.r, at.c, event.shiftKey)
   })
-  return true
 }
 
 function showCover(
@@ -108,17 +104,16 @@ function showCover(
   const isOnTop = !isBelow && app.dialogs.anyOpen
   const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
   box.hidden = isQuiet
-  let isElsewhere = false
   cover.addEventListener('pointerdown', event => {
     box.hidden = false
-    if (keep === keepEntryKey && event.target === cover && !isElsewhere) isElsewhere = !keepCellPress(app, event)
+    if (keep === keepEntryKey && event.target === cover) keepCellPress(app, event)
   })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (cancel && GIVE_UP.has(event.key)) cancel()
-    else if (!isElsewhere) keep?.(event)
+    else keep?.(event)
   }
   covers++
   if (isOnTop) coversOfDialogs++

@@ -86,9 +86,6 @@ test('a cell that is pressed while something lasts gets what is typed next', asy
   await press(7, 1)
   await page.keyboard.type('two')
   await page.keyboard.press('Enter')
-  // Nobody knows which cell this is for.
-  await page.locator('#ribbon').click({ force: true, position: { x: 5, y: 5 } })
-  await page.keyboard.type('three')
   await page.evaluate('finish()')
   await page.waitForFunction(() => app.sel.active.r === 8)
   const cells = await page.evaluate(() => [...app.sheet.iterValues({ r1: 0, c1: 0, r2: 20, c2: 20 })])
