@@ -7,7 +7,6 @@ import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
-import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -147,7 +146,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     return place
   }
   return replacing(app, sheet, area, undefined, () => {
-    const pasted = app.writeRecords('Paste', sheet, area, place => continuingRules(sheet, place, () => write(place)), {
+    const pasted = app.writeRecords('Paste', sheet, area, write, {
       repeat: () => void app.paste(mode, options),
     })
     if (!pasted) return

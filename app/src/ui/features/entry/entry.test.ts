@@ -8,7 +8,7 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 import { mistakeIn } from './typed-text.ts'
 
@@ -772,6 +772,10 @@ test('a conditional format goes on over records that are added below, not over t
     await pasteText(app, addr(4, c), `${typed}\n${typed}`)
     assert.deepEqual(ends(app), [last === 4 ? 5 : 3], `${typed} pasted`)
   }
+  const other = appWithRows(...rows.map((row, i) => `${row}||${i}`))
+  other.sheet.condFormats = [{ type: 'blanks', ranges: [{ r1: 1, c1: 2, r2: 3, c2: 2 }] }]
+  await copyTo(other, 'E2:E3', 'C5')
+  assert.deepEqual(ends(other), [5], 'copied from another list')
   const app = appWithRows(...rows)
   const ranges = [{ r1: 1, c1: 0, r2: 3, c2: 1 }]
   app.sheet.condFormats = [

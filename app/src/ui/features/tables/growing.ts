@@ -1,6 +1,7 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same
 // step.
 
+import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
 import { planRecords, type RecordsPlan, type Writing } from '../../../engine/edit/lists/written-records.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableHabits } from '../../../engine/review/autocorrect.ts'
@@ -49,7 +50,8 @@ const operations = {
     const tell = widened ? undefined : watchWriting(this, sheet, area, writing)
     const scope = scopeOf(sheet, area, writing, plan)
     const whole = scope.type === 'cells' ? { ...scope, rects: [...scope.rects, ...others] } : scope
-    const done = this.act(label, whole, () => plan.run(write), writing.repeat)
+    const goingOn: WriteRecords<T> = (place, moved) => continuingRules(sheet, place, () => write(place, moved))
+    const done = this.act(label, whole, () => plan.run(goingOn), writing.repeat)
     if (done !== undefined) tell?.(taking?.area ?? null)
     return done
   },
