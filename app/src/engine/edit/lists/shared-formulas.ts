@@ -5,6 +5,7 @@
 //   passed-over.ts                 rows inserted into a plain list: the next record goes on from them once they have it
 //   gone-records.ts                records beside those that go read the next ones that are left
 //   taking-in.ts                   records that stand beside their list become part of it when people ask for that
+//   closing.ts                     what closes a list with its last balance, once that is another one
 //   ../blocks/moved-records.ts     records that move are read in the new order
 //   ../blocks/own-entries.ts       entries that move from record to record are read where they are
 //   ../blocks/carried.ts           values that come from another window become the formulas of the list there

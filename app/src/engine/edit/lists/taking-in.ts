@@ -18,6 +18,7 @@ import { showNewRows } from '../charts/index.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from '../readers/unread-records.ts'
 import { isFilled } from '../room.ts'
 import { tableAboveTotals, takeAboveTotals, takeWritten } from '../tables/growing.ts'
+import { closeWithNew } from './closing.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './list.ts'
@@ -127,6 +128,7 @@ function continueList(found: LeftOut): void {
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
     continueFormula(sheet, rows, c, isCalculated)
     leaveToNew(sheet, rows, c)
+    closeWithNew(sheet, records, c)
   }
 }
 

@@ -445,6 +445,34 @@ test('entries that were moved to a new row count once when this gets its balance
   }
 })
 
+test('a last record that is taken in closes the balance, also for the month that begins with it', t => {
+  const heard = listen(t)
+  const book = ['Day|In|Left', '||100', '1|5|=C2+B3', '2|6|=C3+B4', '3|7|=C4+B5']
+  const cases: [rows: string[], closing: string, first: string][] = [
+    // An inserted row, one that was left blank above the totals, and a list without any.
+    [[...book, 'Total|=SUM(B3:B5)|=C5'], '=C6', '=Sheet1!C6'],
+    [[...book, '', 'Total|=SUM(B3:B6)|=C5'], '=C6', '=Sheet1!C6'],
+    [book, '', '=Sheet1!C6'],
+  ]
+  for (const [rows, closing, first] of cases) {
+    const app = appWithRows(...rows)
+    const may = app.sheet
+    app.insertSheet()
+    const june = app.sheet
+    typeRows(app, 'A1', ['Day|In|Left', '||=Sheet1!C5', '1|1|=C2+B3', '2|2|=C3+B4', '', 'May|=Sheet1!C5'])
+    app.activateSheet(may)
+    app.selectCell(5, 0)
+    if (rows.length === 6) app.insertRows()
+    type(app, 'A6', '4')
+    type(app, 'B6', '8')
+    heard().act()
+    assert.deepEqual([may.getValue(5, 2), inputsOf(app, 'C7')], [126, [closing]], rows.at(-1))
+    app.activateSheet(june)
+    // What else reads the balance of that day means it.
+    assert.deepEqual(inputsOf(app, 'B2:C6').join(), `|${first},1|=C2+B3,2|=C3+B4,|,=Sheet1!C5|`, rows.at(-1))
+  }
+})
+
 test('an entry that was moved to a new row of another month counts there alone once this has its balance', async t => {
   const heard = listen(t)
   const app = appWithRows('In|Left', ...['1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5', '5|=B5+A6'])

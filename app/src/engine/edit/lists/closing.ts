@@ -1,0 +1,34 @@
+// A balance is closed below its list, in the row of the totals, and the next month begins with it on a sheet of its own.
+// Once people have further records taken in at the end of the list, the last of these has the last balance.
+import { mapRefs, someNode } from '../../parser/index.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { readAgain } from '../blocks/moved-records.ts'
+import { isTotalRow } from './totals.ts'
+
+type Place = Pick<Cell, 'sheet' | 'r' | 'c'>
+
+/** Whether a reference on some sheet means a single cell. */
+const isOf = (ref: RefNode, host: Sheet, { sheet, r, c }: Place): boolean =>
+  !ref.deleted && sheetOf(ref, host) === sheet && ref.r1 === r && ref.r2 === r && ref.c1 === c && ref.c2 === c
+
+const reads = (tree: Node | null | undefined, host: Sheet, cell: Place): boolean =>
+  !!tree && someNode(tree, node => node.t === 'ref' && isOf(node, host, cell))
+
+/** Has what closed a list with its last balance in a column close it with that of new records at its end. */
+export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
+  const { r1, r2 } = records
+  if (r1 === 0 || !reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })) return
+  const below = [r2 + 1, r2 + 2].find(r => sheet.getCell(r, c)?.isFormula)
+  if (below !== undefined && !isTotalRow(sheet, below, records)) return
+  const closes = ({ sheet: on, r, c: col }: Cell): boolean =>
+    on === sheet ? r === below : reads(on.getCell(r + 1, col)?.f, on, { sheet: on, r, c: col })
+  const last = { sheet, r: r1 - 1, c }
+  const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)
+  const now = (cell: Cell): Node =>
+    mapRefs(cell.f!, ref => (isOf(ref, cell.sheet, last) ? { ...ref, r1: r2, r2 } : ref))
+  readAgain(closing.filter(cell => reads(cell.f, cell.sheet, last)).map(cell => ({ cell, tree: now(cell) })))
+}
