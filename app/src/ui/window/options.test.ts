@@ -68,6 +68,26 @@ test('two windows keep what the other one stored', async () => {
   assert.deepEqual([third.options.darkCells, third.options.autoSave, third.settings.learnTip], [true, true, true])
 })
 
+test('a window learns which files another one has opened and taken off the list', async () => {
+  const host = memoryHost()
+  const [first, second] = [headlessApp(host), headlessApp(host)]
+  const recent = async (): Promise<string[]> => {
+    await second.knowRecentFiles()
+    return second.settings.recent.map(({ path }) => path).sort()
+  }
+  first.addRecent('/a')
+  await first.settingsSaved()
+  second.addRecent('/b')
+  assert.deepEqual(await recent(), ['/a', '/b'])
+  first.settings.recent = []
+  await first.saveSettings()
+  assert.deepEqual(await recent(), ['/b'])
+  second.addRecent('/c')
+  await second.settingsSaved()
+  await first.knowRecentFiles()
+  assert.deepEqual(first.settings.recent.map(({ path }) => path).sort(), ['/b', '/c'])
+})
+
 test('while the settings cannot be read nothing is written over them', async () => {
   const written: SettingsRecord[] = []
   const host = memoryHost()

@@ -188,6 +188,18 @@ const operations = {
       // The changes stay in memory and go out with the next write that succeeds.
     })
   },
+  /** Learns which files other windows have opened, pinned or taken off the list since. */
+  async knowRecentFiles(this: App): Promise<void> {
+    await inTurn(async () => {
+      const stored = await this.api.getSettings()
+      const merged = mergeSettings(this.storedSettings, plainCopy(this.settings), stored)
+      const { recent, pinned } = readSettings(merged).settings
+      Object.assign(this.settings, { recent, pinned })
+      this.storedSettings = { ...this.storedSettings, recent: filesOf(stored.recent), pinned: filesOf(stored.pinned) }
+    }).catch(() => {
+      // The list stays as it was.
+    })
+  },
   /** Resolves when everything is stored that was to be, or when that takes too long to wait for. */
   async settingsSaved(): Promise<void> {
     await Promise.race([inTurn(async () => {}), new Promise(resolve => void setTimeout(resolve, PATIENCE))])

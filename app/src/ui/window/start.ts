@@ -92,6 +92,8 @@ const operations = {
     this.applyOptions()
     listenToHost(this).catch(ignore)
     addEventListener('keydown', () => (this.lastKey = performance.now()), true)
+    // Who comes from another window looks for its file here.
+    addEventListener('focus', () => void this.knowRecentFiles())
     watchFields()
     this.initWindowLinks()
     if (this.start.open) await this.openPath(this.start.open)
