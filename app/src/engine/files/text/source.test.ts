@@ -101,6 +101,16 @@ test('beside telephone numbers with a 0 in front, others are none either', () =>
   }
 })
 
+test('a telephone number that ends in zeros makes no amounts of a hundred others', () => {
+  const others = Array.from({ length: 100 }, (_, i) => `${601 + i} 234 567;1,50\n`).join('')
+  const { sheet, saved } = opened(`tel;sum\n512 345 000;2,50\n${others}`)
+  assert.deepEqual([sheet.getValue(1, 0), sheet.getValue(2, 0)], ['512 345 000', '601 234 567'])
+  sheet.wb.setInput(sheet, 1, 1, '3')
+  assert.equal(saved(), `tel;sum\n512 345 000;3\n${others}`)
+  const amounts = opened('sum;n\n125 430 250;1,50\n212 559 417;1,50\n300 000 000;1,50\n')
+  assert.equal(amounts.sheet.getValue(1, 0), 125_430_250)
+})
+
 test('telephone numbers as people abroad dial them stay texts between semicolons', () => {
   const { sheet } = opened('tel;more\n+420 601 234 567;+1 250 000\n777 111 222;-12,50\n')
   const values = [1, 2].map(r => [0, 1].map(c => sheet.getValue(r, c)))
