@@ -196,6 +196,24 @@ test('a double click beside a column with gaps fills down to the end of the list
   assert.deepEqual(inputsOf(book, 'D6:D8'), ['=D5+B6-C6', '=D6+B7-C7', ''])
 })
 
+test('a double click on a changed formula replaces those below it, and no totals or entries', () => {
+  const list = ['Price|Qty|Sum', '2|3|=A2*B2*2', '4|5|=A3*B3', '6|7|=A4*B4', '8|9|=A5*B5', 'Total||=SUM(C2:C5)']
+  const cases: [row: number, now: string, last: string][] = [
+    [4, '=A5*B5', '=A5*B5*2'],
+    [3, '9.99', '=A5*B5'],
+  ]
+  for (const [row, changed, last] of cases) {
+    const app = appWithRows(...list.with(row, `${list[row]!.split('|', 2).join('|')}|${changed}`))
+    app.setSelection(rect('C2'))
+    app.fillDownDoubleClick()
+    assert.deepEqual(inputsOf(app, 'C5:C6'), [last, '=SUM(C2:C5)'], changed)
+  }
+  const short = appWithRows('1|=A1*2', '2|=A2', '3|=SUM(B1:B2)')
+  short.setSelection(rect('B1'))
+  short.fillDownDoubleClick()
+  assert.deepEqual(inputsOf(short, 'B2:B3'), ['=A2', '=SUM(B1:B2)'])
+})
+
 test('Fill Down and its kin copy, and a single row or column takes what its neighbour has', () => {
   const cases: [direction: 'down' | 'up' | 'right' | 'left', selected: string, result: string[]][] = [
     ['down', 'A1:B3', ['1|=C1', '1|=C2', '1|=C3']],

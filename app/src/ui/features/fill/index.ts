@@ -1,7 +1,7 @@
 // The fill commands: dragging and double-clicking the fill handle, Fill Down, Right, Up and Left, series, and typing
 // what stands in the cell above.
 
-import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
+import { MAX_ROWS, numbersFrom, toStr } from '../../../engine/core/index.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
@@ -10,7 +10,7 @@ import { listAt } from '../../../engine/edit/lists/list.ts'
 import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { typedNumber } from '../../../engine/format/index.ts'
-import { print } from '../../../engine/parser/index.ts'
+import { isSameDown, print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
@@ -86,6 +86,24 @@ function firstFilledBelow(sheet: Sheet, { c1, c2, r2 }: Rect): number {
   return first
 }
 
+/**
+ * The last row down to which the records below a formula all calculate alike, each from its own row: who has changed
+ * the formula on top of them means them, too. Without two of them it is the row of the formula.
+ */
+function lastCalculated(sheet: Sheet, { r1, c1, r2, c2 }: Rect, most: number): number {
+  const columns = numbersFrom(c1, c2)
+  if (r1 !== r2 || !columns.every(c => sheet.getCell(r2, c)?.f)) return r2
+  const first = rowBelow(sheet, r2)
+  const isLikeFirst = (r: number): boolean =>
+    columns.every(c => {
+      const [known, own] = [sheet.getCell(first, c)?.f, sheet.getCell(r, c)?.f]
+      return !!known && !!own && isSameDown(known, own, r - first)
+    })
+  let last = r2
+  for (let r = first; r <= most && isLikeFirst(r); r = rowBelow(sheet, r)) last = r
+  return last > first ? last : r2
+}
+
 const operations = {
   /**
    * Continues a range of the active sheet through a larger one, or empties what lies outside a smaller one. False when
@@ -117,17 +135,20 @@ const operations = {
 
   /**
    * Fills the current range down as far as its list goes, also beside a column with gaps, such as one of remarks or of
-   * money that came in. Nothing is written over, and totals below the list are no part of it. False when refused.
+   * money that came in. Only formulas that a new one replaces are written over, and totals below the list are no part of
+   * it. False when refused.
    */
   fillDownDoubleClick(this: App): unknown {
     const { sheet, range } = this
     const last = listAt(sheet, range.r2, range.c1)?.r2 ?? range.r2
     if (last <= range.r2) return undefined
     const filled = firstFilledBelow(sheet, range)
-    const r2 = Math.min(last, filled - 1)
-    if (r2 > range.r2) return this.fillDrag(range, { ...range, r2 }, false)
-    toast(FILLED_BELOW, 6000)
-    return undefined
+    const replaced = lastCalculated(sheet, range, last)
+    const r2 = Math.max(Math.min(last, filled - 1), replaced)
+    const done = r2 > range.r2 ? this.fillDrag(range, { ...range, r2 }, false) : undefined
+    // Further down the old formula may go on.
+    if (r2 === range.r2 || (r2 === replaced && r2 < last && done)) toast(FILLED_BELOW, 6000)
+    return done
   },
 
   /**
