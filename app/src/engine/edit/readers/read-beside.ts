@@ -26,16 +26,23 @@ function readBeside(cell: Cell, isPart: (read: Rect) => boolean): Rect | null {
   return beside ? { r1: r, c1: beside.c1, r2: r, c2: beside.c2 } : null
 }
 
+/** What some rows hold of two lists: a formula of the one, and the entries of the other that it reads among others. */
+export interface OfTwoLists {
+  readonly formula: { readonly r: number; readonly c: number }
+  readonly entries: Rect
+}
+
 /**
- * The first entries in some rows, ascending, that are part of a list which formulas of the list beside it read. Null
- * without any, and where all that is read goes with them.
+ * The first of some rows, ascending, that belongs to two lists side by side of which one reads the other. Null without
+ * any, and where all that is read goes with them.
  */
-export function entriesReadBeside(sheet: Sheet, rows: readonly number[]): Rect | null {
+export function ofTwoLists(sheet: Sheet, rows: readonly number[]): OfTwoLists | null {
   const [first, last] = [rows[0] ?? 0, rows.at(-1) ?? 0]
   for (const r of rows.slice(0, LOOKED_AT)) {
     for (const cell of cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) {
       const entries = cell.isFormula ? readBeside(cell, read => read.r1 < first || read.r2 > last) : null
-      if (entries && cellsIn(sheet, entries).some(({ hasInput, isFormula }) => hasInput && !isFormula)) return entries
+      if (entries && cellsIn(sheet, entries).some(({ hasInput, isFormula }) => hasInput && !isFormula))
+        return { formula: { r, c: cell.c }, entries }
     }
   }
   return null

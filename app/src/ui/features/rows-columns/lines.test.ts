@@ -123,7 +123,9 @@ test('a row that is deleted with a record of the list beside it, which formulas 
     told.mock.resetCalls()
     app.setSelection(range(first, 0, last, LAST_COL))
     app.deleteRows()
-    const texts = told.mock.calls.map(({ arguments: [text] }) => /^This also deleted (\S+) of/.exec(String(text))?.[1])
+    const texts = told.mock.calls.map(
+      ({ arguments: [text] }) => /^Two lists lost a row here, with C\d and (\S+)\. /.exec(String(text))?.[1],
+    )
     assert.equal(texts.find(Boolean) ?? null, entries, `${formula(2)} ${first}`)
   }
 })

@@ -5,7 +5,7 @@ import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/ins
 import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { misledByNumber } from '../../../engine/edit/readers/by-number.ts'
-import { entriesReadBeside } from '../../../engine/edit/readers/read-beside.ts'
+import { type OfTwoLists, ofTwoLists } from '../../../engine/edit/readers/read-beside.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
 import { deleteSheetRows } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
@@ -88,11 +88,11 @@ export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col
   )
 }
 
-/** Says that deleted rows took entries of another list with them, which the formulas of this one read. */
-function tellOfBeside({ r1, c1, c2 }: Rect): void {
+/** Says that two lists side by side have lost a row, of which one reads the other. */
+function tellOfTwoLists({ formula, entries: { r1, c1, c2 } }: OfTwoLists): void {
   const entries = c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r1, c2)}`
   toastOfChange(
-    `This also deleted ${entries} of another list, which formulas of this one read. Undo this, select only the cells of the record, and delete those.`,
+    `Two lists lost a row here, with ${addr(formula.r, formula.c)} and ${entries}. To delete it from one only, undo this, select its cells there, and delete those.`,
     12_000,
   )
 }
@@ -192,14 +192,14 @@ const operations = {
       deleteSheetRows(sheet, rows)
       return true
     }
-    const beside = entriesReadBeside(sheet, rows)
+    const both = ofTwoLists(sheet, rows)
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
     const areLeft = foldsData(sheet, range)
     const areMissed = isFilled(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     const joining = belowRepeatedHeadings(sheet, range)
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
-    if (beside) tellOfBeside(beside)
+    if (both) tellOfTwoLists(both)
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
     if (areLeft) toastOfChange(FOLDED_STAY, 8000)
