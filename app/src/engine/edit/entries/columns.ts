@@ -187,6 +187,9 @@ const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amoun
 /** For each other text in a column, this many of its texts must be days for them to count as such. */
 const DAYS_A_TEXT = 4
 
+/** Each text such as 1;2 or 38/40 speaks for fewer whole numbers than this. */
+const NUMBERS_A_LIST = 5
+
 /** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
 
@@ -249,6 +252,8 @@ class Column {
   /** How many of its texts are plain numbers, and how many have a minus behind them. */
   numbers = 0
   behind = 0
+  /** Plain numbers beside its texts. */
+  plain = 0
   days = 0
   readonly months = new Months()
   readonly times = new RaceTimes()
@@ -257,7 +262,8 @@ class Column {
   readonly lengths = new Set<number>()
   /** Its last decimals. */
   decimals: [string, string, string] = ['', '', '']
-  hasLists = false
+  /** Its texts beside which a whole number may be one of several answers, or a size. */
+  lists = 0
   hasCommas = false
   hasVersions = false
   hasChemicals = false
@@ -273,6 +279,10 @@ class Column {
   /** Whether it holds numbers below its heading, of which some have a minus behind them; 2+ makes grades of them. */
   get isOfCounts(): boolean {
     return this.numbers > 0 && this.texts - this.numbers - this.behind <= 1
+  }
+  /** Among many numbers, a single 12,5 or 1/2 makes no list of answers. */
+  get hasLists(): boolean {
+    return this.lists * NUMBERS_A_LIST > this.numbers + this.plain
   }
   /** A heading is no day. */
   get isOfDays(): boolean {
@@ -312,14 +322,14 @@ export class ListedColumns {
         break
       case 'comma':
         column.hasCommas = true
-        column.hasLists = true
+        column.lists++
         break
       case 'several':
-        column.hasLists = true
+        column.lists++
         break
       case 'pair':
         // 5/1951 is a month among years.
-        column.hasLists ||= /\/\d{1,3}$/.test(text)
+        if (/\/\d{1,3}$/.test(text)) column.lists++
         break
       case 'version':
         column.hasVersions = true
@@ -363,7 +373,9 @@ export class ListedColumns {
 
   /** Tells of a plain number that isn't added, but stands behind what was. */
   addNumber(c: number, text: string): void {
-    this.#columns[c]?.above.addNumber(text.length)
+    const column = (this.#columns[c] ??= new Column())
+    column.plain++
+    column.above.addNumber(text.length)
   }
 
   /** Whether codes and the like of a column only stand above its table of numbers, and say nothing of these. */
