@@ -1644,6 +1644,10 @@ test('a column that is moved before those that formulas read with it is missing 
     await app.paste()
     assert.equal(heard().said, said, `${formulas[0]} ${from} ${to}`)
   }
+  // An amount was typed into a wrong column.
+  const app = appWithRows('In|Out|Fees|Sum', '|2|3|=SUM(B2:C2)', '1|||=SUM(B3:C3)')
+  await app.moveRange(rect('B2'), rect('A2'), false)
+  assert.equal(heard().said, null)
 })
 
 test('who is new gets nothing that somebody else had on the sheet of last month', t => {
