@@ -2,10 +2,10 @@
 // the chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
-import { isErr, isYear } from '../../core/index.ts'
-import { holdsCell } from '../../core/rects.ts'
+import { foldCase, isErr, isYear } from '../../core/index.ts'
+import { holdsCell, rectAround } from '../../core/rects.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
+import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
@@ -13,7 +13,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOfScale } from '../lists/headings.ts'
+import { headingsIn, isOfScale } from '../lists/headings.ts'
 import { isSum, isTotalRow, saysOnlyTotal, TOTALS, totalsAcross, totalsAmong } from '../lists/totals.ts'
 
 /** The cells that a total adds up. */
@@ -29,8 +29,12 @@ interface Line {
   readonly isColumn: boolean
   /** The column, or the row. */
   readonly own: number
-  /** The list that was looked at last. */
+  /** What the total of a column is called. */
+  readonly label?: string
+  /** The list around the first place that was looked at. */
   list?: Rect
+  /** The last row with its headings. */
+  headings?: number
 }
 
 const cellAt = ({ isColumn, own }: Line, i: number): CellPos => (isColumn ? { r: i, c: own } : { r: own, c: i })
@@ -207,15 +211,24 @@ export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number>
 
 // ---- the numbers beside a cell ----
 
-/** Whether a cell of a column holds a year, and all other numbers of the row below it have a text above them. */
+/** Years from today in which a number is rather one of them than an amount, where nothing else tells. */
+const NEAR = 10
+
+/**
+ * Whether a cell of a column holds a year, and all other numbers of the row below it have a text above them. Without
+ * others it is one of these years: as the first amount of a list these are rare, 2000 isn't.
+ */
 function isYearAmongTexts(line: Line, { r, c }: CellPos): boolean {
   const { sheet, isColumn } = line
-  if (!isColumn || !isYear(sheet.getValue(r, c))) return false
-  const { c1, c2 } = listAround(line, r)
+  const year = sheet.getValue(r, c)
+  if (!isColumn || !isYear(year)) return false
+  const list = listAround(line, r)
   const numbers = sheet
-    .iterValues({ r1: r + 1, c1, r2: r + 1, c2 })
+    .iterValues({ ...list, r1: r + 1, r2: r + 1 })
     .filter(([, column, value]) => column !== c && typeof value === 'number')
-  return numbers.length > 0 && numbers.every(([, column]) => typeof sheet.getValue(r, column) === 'string')
+  const isFirst = r === 0 || sheet.getValue(r - 1, c) === null
+  if (numbers.length === 0) return isFirst && Math.abs(year - new Date().getFullYear()) <= NEAR
+  return numbers.every(([, column]) => typeof sheet.getValue(r, column) === 'string')
 }
 
 /** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
@@ -246,12 +259,14 @@ function isNumbered(sheet: Sheet, r: number, c: number): boolean {
   return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
 }
 
-/** The position after one, in a column past cells that are blank: the first record needn't have an amount. */
-function nextFilled(line: Line, i: number): number {
+/**
+ * The position of the next number after one: the first record needn't have an amount, and there may be more headings.
+ */
+function nextNumber(line: Line, i: number): number {
+  const { r2, c2 } = listAround(line, i)
+  const last = line.isColumn ? r2 : c2
   let next = i + 1
-  if (!line.isColumn) return next
-  const { r2 } = listAround(line, i)
-  while (next < r2 && line.sheet.getValue(next, line.own) === null) next++
+  while (next < last && numberAt(line, next) === null) next++
   return next
 }
 
@@ -261,9 +276,12 @@ function nextFilled(line: Line, i: number): number {
  */
 function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, i) === null) return false
-  const after = nextFilled(line, i)
-  if (numberAt(line, after) === null) return false
+  const after = nextNumber(line, i)
   const [here, next] = [cellAt(line, i), cellAt(line, after)]
+  // The amounts of a year to come may be blank.
+  if (numberAt(line, after) === null) {
+    return line.isColumn && (isYearAmongTexts(line, here) || isYearInSeries(line, here))
+  }
   const formatOf = ({ r, c }: CellPos): string | undefined => line.sheet.getStyle(r, c).numFmt
   if (showsDays(formatOf(here))) return !showsDays(formatOf(next))
   if (showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
@@ -290,10 +308,21 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
   return { r1: top, c1: left, r2, c2 }
 }
 
-/** The list around a row of a column. */
-function listAround(line: Line, r: number): Rect {
-  if (!line.list || r < line.list.r1 || r > line.list.r2) line.list = currentRegion(line.sheet, r, line.own)!
-  return line.list
+/**
+ * The list around a place. It is as wide as the headings of a column: a cash book with one for each kind of cost has
+ * hardly two numbers side by side.
+ */
+function listAround(line: Line, i: number): Rect {
+  const { sheet, isColumn, list } = line
+  if (list) return list
+  const { r, c } = cellAt(line, i)
+  const own = { r1: r, c1: c, r2: r, c2: c }
+  if (!isColumn) return (line.list = currentRegion(sheet, r, c) ?? own)
+  const [top = r] = sheet.filled().column(c)
+  const columns = rectAround([r, top].map(row => currentRegion(sheet, row, c) ?? own))
+  const [first] = sheet.iterValues({ ...columns, r1: r, r2: r })
+  const { r1, r2 } = currentRegion(sheet, r, first?.[1] ?? c) ?? own
+  return (line.list = { ...columns, r1, r2 })
 }
 /** How many cells of its list are filled in a row. */
 function filledIn(line: Line, r: number): number {
@@ -301,50 +330,67 @@ function filledIn(line: Line, r: number): number {
   return line.sheet.iterValues({ r1: r, c1, r2: r, c2 }).length
 }
 
+/** The last row with headings of the list around a place; beyond all rows without any. */
+function headingsEnd(line: Line, r: number): number {
+  if (line.headings === undefined) {
+    const { hasHeader, first } = headingsIn(line.sheet, listAround(line, r))
+    line.headings = hasHeader ? first - 1 : Infinity
+  }
+  return line.headings
+}
+
 /**
  * Whether a record has a word where others have their number, such as "free". The heading of a new list looks otherwise
- * than the records above it, or repeats the first one.
+ * than the records above it, or repeats the first one; where none is above them, the word is one.
  */
 function isWordAmong(line: Line, r: number): boolean {
   const { sheet, isColumn, own: c } = line
   const word = sheet.getValue(r, c)
-  if (!isColumn || r === 0 || typeof word !== 'string' || isAmount(line, r)) return false
-  const { r1 } = listAround(line, r)
+  if (!isColumn || r === 0 || typeof word !== 'string') return false
+  const headings = headingsEnd(line, r)
   const isBold = (row: number): boolean => sheet.getStyle(row, c).bold === true
-  return filledIn(line, r) > 1 && r > r1 && sheet.getValue(r1, c) !== word && isBold(r) === isBold(r - 1)
-}
-
-/**
- * Whether a row ends with a number, as the day of a month or an item with the costs of January does, and begins as
- * another one. The heading of a chapter ends with its name.
- */
-function isRecordLike(line: Line, r: number, other: number): boolean {
-  const valuesOf = (row: number) => line.sheet.iterValues({ ...listAround(line, row), r1: row, r2: row })
-  const [values, others] = [valuesOf(r), valuesOf(other)]
-  const [first, known] = [values[0], others[0]]
-  return typeof values.at(-1)?.[2] === 'number' && first![1] === known?.[1] && typeof first![2] === typeof known[2]
+  return r > headings && filledIn(line, r) > 1 && sheet.getValue(headings, c) !== word && isBold(r) === isBold(r - 1)
 }
 
 /** More words than this, one below the other, aren't among numbers. */
 const MOST_WORDS = 20
-/** Filled cells of a row: with fewer than `least` it is no record, with `most` no heading of a chapter. */
-const RECORD = { least: 2, most: 3 }
+
+/** The text before a cell, which says what its number is about; blank without one. */
+function labelOf(sheet: Sheet, r: number, c: number): string {
+  const texts = c > 0 ? sheet.iterValues({ r1: r, c1: 0, r2: r, c2: c - 1 }) : []
+  return texts.reduce((label, [, , value]) => (typeof value === 'string' ? value : label), '')
+}
+
+/** Whether a total names a chapter, as "Total costs" does the one below "Costs", or has the name of another total. */
+function isTotalOf(total: string, chapter: CellValue): boolean {
+  const wordsOf = (text: string): string[] => foldCase(text).match(/[\p{L}\p{N}]+/gu) ?? []
+  const [own, words] = [wordsOf(total), typeof chapter === 'string' ? wordsOf(chapter) : []]
+  return words.length > 0 && words.every(word => own.includes(word))
+}
+
+/** Whether a record has nothing where others have their number: it isn't known, or stands in another column. */
+function isGap(line: Line, i: number): boolean {
+  const { sheet, isColumn, own: c, label = '' } = line
+  const list = listAround(line, i)
+  if (!isColumn) {
+    return i >= 0 && sheet.getValue(c, i) === null && sheet.filled().columnsIn({ ...list, c1: i, c2: i }).length > 0
+  }
+  const r = i
+  if (r < 0 || sheet.getValue(r, c) !== null) return false
+  const [first, ...others] = sheet.iterValues({ ...list, r1: r, r2: r })
+  const isHeading = others.length === 0 && isTotalOf(label, first?.[2] ?? null)
+  return first !== undefined && !isHeading && !isTotalRow(sheet, r, list)
+}
 
 /**
  * The last number up to a position, past records that have a word there, or nothing: money that came in stands in
  * another column than what was spent.
  */
 function numberUpTo(line: Line, from: number): number | null {
-  const { sheet, isColumn, own: c } = line
-  const isGap = (i: number): boolean => isColumn && i > 0 && sheet.getValue(i, c) === null
-  let least = 0
   let words = 0
   for (let i = from; ; i--) {
     if (isAmount(line, i)) return i
-    if (isGap(i)) {
-      least ||= Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, from + Number(isGap(from)))))
-      if (filledIn(line, i) < least && !isRecordLike(line, i, from + Number(isGap(from)))) return null
-    } else if (words++ === MOST_WORDS || !isWordAmong(line, i)) return null
+    if (!isGap(line, i) && (words++ === MOST_WORDS || !isWordAmong(line, i))) return null
   }
 }
 
@@ -361,7 +407,7 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
 
 /**
  * Whether numbers below a total go on from it, as tax and shipping do below "Subtotal", and are no new chapter: a
- * formula says so, or the total has no name of its own and they aren't records as above it.
+ * formula says so, or the total has no name of its own, nor that of the next one, and they aren't records as above it.
  */
 function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
@@ -372,7 +418,7 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
     if (cell?.formula && rectsRead(cell).some(rect => rect.sheet === sheet && holdsCell(rect, r, c))) return true
   }
   if (!isColumn) return false
-  const region = currentRegion(sheet, r, c)!
+  const region = listAround(line, r)
   const columnsAt = (row: number): string =>
     sheet
       .iterValues({ ...region, r1: row, r2: row })
@@ -380,7 +426,8 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
       .join()
   const [item] = readIn(line, total)
   const areRecords = columnsAt(first).split(',').length > 2 && columnsAt(first) === columnsAt(item?.[0] ?? first)
-  return !areRecords && saysOnlyTotal(sheet.iterValues({ ...region, r1: r, r2: r })[0]?.[2] ?? null)
+  const label = labelOf(sheet, r, c)
+  return !areRecords && saysOnlyTotal(label) && label !== line.label
 }
 
 /** The first number above a cell that belongs to the same chapters as the last one. Blank rows don't part them. */
@@ -415,25 +462,20 @@ function startOf(line: Line, end: number, target: number): number {
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }
 
-/** The rows that the total beside a cell adds up of its own column; null without one. */
-function rowsBeside(sheet: Sheet, r: number, c: number): Pick<Rect, 'r1' | 'r2'> | null {
-  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
-  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
-  const isOfColumn = own && others.length === 0 && own.sheet === sheet && own.c1 === c - 1 && own.c2 === c - 1
-  return isOfColumn && own.r2 < r ? own : null
-}
-
 /**
  * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of
  * its own; null for all others, also where all columns are added up.
  */
 export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const rows = rowsBeside(sheet, r, c)
-  if (!rows) return null
-  const { r1, r2 } = rows
-  const heading = r1 > 0 ? sheet.getValue(r1 - 1, c) : null
-  if (typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)) return null
-  return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
+  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
+  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
+  if (!own || others.length > 0 || own.sheet !== sheet || own.c1 !== c - 1 || own.c2 !== c - 1) return null
+  const { r1, r2 } = own
+  const filled = sheet.filled().column(c)
+  const last = filled[lowerBound(filled, r) - 1] ?? r1
+  const heading = last < r1 && r2 < r ? sheet.getValue(last, c) : null
+  const isOfTotals = typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)
+  return isOfTotals ? null : { r1, c1: c, r2, c2: c }
 }
 
 /**
@@ -441,34 +483,49 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
  * yet: they may get an amount later, as the days of a month do. The first ones stand right below the heading; the
  * last ones end before the row `to`.
  */
-function recordsAround({ sheet, own: c }: Line, from: number, end: number, to: number): [first: number, last: number] {
-  const list = currentRegion(sheet, end, c)!
-  const isBlankRecord = (r: number): boolean =>
-    r >= list.r1 &&
-    r <= Math.min(list.r2, to - 1) &&
-    sheet.getValue(r, c) === null &&
-    sheet.iterValues({ ...list, r1: r, r2: r }).length > 0 &&
-    !isTotalRow(sheet, r, list)
+function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
   let [first, last] = [from, end]
-  while (isBlankRecord(last + 1)) last++
-  while (isBlankRecord(first - 1)) first--
-  const isBelowHeading = first > 0 && typeof sheet.getValue(first - 1, c) === 'string'
-  return [isBelowHeading ? first : from, last]
+  while (last + 1 < to && isGap(line, last + 1)) last++
+  while (isGap(line, first - 1)) first--
+  const isOfRecords = !line.isColumn || (first > 0 && typeof line.sheet.getValue(first - 1, line.own) === 'string')
+  return [isOfRecords ? first : from, last]
+}
+
+/**
+ * The rows of a group that has no numbers yet, where the last ones above a total are those of other groups; null for
+ * all others.
+ */
+function blankGroup(line: Line, end: number, to: number): Rect | null {
+  const { sheet, own } = line
+  const list = listAround(line, end)
+  const isTotal = (sheet.getCell(end, own)?.isFormula ?? false) && isTotalRow(sheet, end, list)
+  if (isTotal ? readIn(line, end).some(([from]) => from > end) : !isHeading(line, end)) return null
+  const columns = sheet.filled().columnsIn({ ...list, r1: end + 1, r2: to - 1 })
+  const lastIn = (rows: ArrayLike<number>): number => rows[lowerBound(rows, to) - 1] ?? end
+  const last = Math.max(end, ...columns.map(c => lastIn(sheet.filled().column(c))))
+  let first = last + 1
+  while (first - 1 > end && isGap(line, first - 1)) first--
+  if (first > last) return null
+  while (first < last && filledIn(line, first) < filledIn(line, first + 1)) first++
+  return part(line, first === end + 1 && goOnFrom(line, end, first, last) ? end : first, last)
 }
 
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const line: Line = { sheet, isColumn: true, own: c }
+  const line: Line = { sheet, isColumn: true, own: c, label: labelOf(sheet, r, c) }
   const filled = sheet.filled().column(c)
   const end = filled[lowerBound(filled, r) - 1] ?? -1
   const last = numberUpTo(line, end)
-  return last === null ? null : part(line, ...recordsAround(line, startOf(line, last, r), end, r))
+  if (last === null) return null
+  return blankGroup(line, end, r) ?? part(line, ...recordsAround(line, startOf(line, last, r), end, r))
 }
 
 /** The same for the numbers right beside a cell, to its left. */
 export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: false, own: r }
-  return isAmount(line, c - 1) ? part(line, startOf(line, c - 1, c), c - 1) : null
+  if (c === 0) return null
+  const last = numberUpTo(line, c - 1)
+  return last === null ? null : part(line, ...recordsAround(line, startOf(line, last, c), last, c))
 }
 
 /** Totals of groups that may stand between the total of a record and that of the one before. */
@@ -492,15 +549,4 @@ export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
     return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
   }
   return null
-}
-
-/**
- * The rows of a column that the total beside a cell adds up of its own, where nothing stands in them yet and the last
- * number above is the total of another group, such as the room before.
- */
-export function blankGroupAbove(sheet: Sheet, r: number, c: number, rows = rowsBeside(sheet, r, c)): Rect | null {
-  const filled = sheet.filled().column(c)
-  const last = filled[lowerBound(filled, r) - 1] ?? -1
-  if (!rows || rows.r1 <= last || !sheet.getCell(last, c)?.isFormula) return null
-  return isTotalRow(sheet, last, currentRegion(sheet, last, c)!) ? { r1: rows.r1, c1: c, r2: rows.r2, c2: c } : null
 }

@@ -74,7 +74,7 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
 }
 
 /** A record hardly has this many amounts that go on by one. */
-const CERTAINLY_COUNTED = 6
+const CERTAINLY_COUNTED = 4
 
 /**
  * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well

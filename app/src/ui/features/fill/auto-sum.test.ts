@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { randomFrom } from '../../../engine/analysis/random-numbers.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 
 const CHAPTERS = ['Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'd|40', '2|=SUM(B5:B6)']
+const YEAR = new Date().getFullYear()
 const ROOMS = ['Hall|Plan|Cost|', 'a|1|2|=SUM(B2:C2)', 'b|3|4|=SUM(B3:C3)', 'Sum|=SUM(B2:B3)|=SUM(C2:C3)|=SUM(D2:D3)']
 
 test('AutoSum proposes the numbers above, else those to the left', async () => {
@@ -19,7 +21,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Item|Price', 'a|1', 'b|free', 'c|?', 'd|2', 'e|?'], 'B7', '=SUM(B2:B6)', 'B2:B6'],
     [['Item|Price', 'a|1', 'Item|Price', 'd|2'], 'B5', '=SUM(B4:B4)', 'B4:B4'],
     [['1', 'x', '2'], 'A4', '=SUM(A3:A3)', 'A3:A3'],
-    // Nor do records whose amount stands in another column, or isn't known; blank rows and chapters do.
+    // Nor do records whose amount stands in another column, or isn't known; blank rows do.
     [['What|In|Out', 'a||1', 'b|5|', 'c|6|', 'd||2'], 'C7', '=SUM(C2:C5)', 'C2:C5'],
     [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
     // A day without sales, or an item whose costs of February are open, is no heading either.
@@ -32,12 +34,25 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Day|Sales', '1/1/2027|', '1/2/2027|5', '1/3/2027|6', '1/4/2027|', '1/5/2027|'], 'B8', '=SUM(B2:B6)', 'B2:B6'],
     [['What|In|Out', 'a|5|', 'b||2', 'Total||=SUM(C2:C3)'], 'B5', '=SUM(B2:B3)', 'B2:B3'],
     [['No|What|Who|Weight', '1|a|x|1', '2|b|y|', '3|c|z|2'], 'D5', '=SUM(D2:D4)', 'D2:D4'],
-    [['No|What|Price', '1|Roof|', '1.1|a|1', '2|Walls|', '2.1|b|2', '2.2|c|3'], 'C7', '=SUM(C5:C6)', 'C5:C6'],
+    [['No|What|Price', '1|Roof|', '1.1|a|1', '2|Walls|', '2.1|b|2', '2.2|c|3'], 'C7', '=SUM(C2:C6)', 'C2:C6'],
+    [['Name|Town|Paid', 'Ann|Ulm|50', 'Bo|Ulm|', 'Cy|Ulm|50'], 'C6', '=SUM(C2:C4)', 'C2:C4'],
+    [['Name|Paid', 'Ann|50', 'Bo|', 'Cy|50', 'Total'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
+    [['Day|What|Dues|Rent|Post', '1|a|5||', '2|b|||1', '3|c||7|', '4|d|5||', '5|e|||2'], 'E7', '=SUM(E2:E6)', 'E2:E6'],
+    // What the total names begins there; other totals of that name are about others.
+    [['Left|9', 'Income|', 'Dues|1', 'Gifts|2', 'Total income'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['a|1', 'b|2', 'Total|=SUM(B1:B2)', 'c|3', 'd|4', 'Total'], 'B6', '=SUM(B4:B5)', 'B4:B5'],
+    // Numbers above the headings say something of the whole.
+    [['Bill|7|', 'What|Price|Sum', 'a|1|1', 'b|2|2'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['a|1|2', '', 'a|1|2'], 'C4', '=SUM(C3:C3)', 'C3:C3'],
     [CHAPTERS.with(2, 'b|=NA()'), 'B8', '=SUM(B2:B3,B5:B6)', 'B2:B3,B5:B6'],
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Month|Use|2025', 'Jan|5|900', 'Feb|6|910'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [[`Post|${YEAR}`, 'Dues|1300', 'Rent|640'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['Rent|2000', 'Food|300'], 'B3', '=SUM(B1:B2)', 'B1:B2'],
+    [['Post|2026|2027', 'Dues|1300|', 'Rent|640|'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Item|2026|', '|Plan|Cost', 'a|1|2', 'b|3|4'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['Name|1|2|3|4', 'Ann|8|8|6|4', 'Bo|7|7|7|7'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['|1|2|3', '2025|70|50|80', '2026|60|40|90'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a||5|8|7|9|2|3', 'b|6|4|9|8|1|1|6', 'c|2|4|9|8|1|1|6'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
@@ -48,6 +63,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Flat|Jan|Feb', '1|85|80', '2|90|95', '4|70|75', '5|70|75'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
     [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
+    // A day off, or a month to come, is no end.
+    [['Name|Mon|Tue|Wed|Thu', 'Ann|8||8|'], 'F2', '=SUM(B2:E2)', 'B2:E2'],
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['Week|Mon|Tue', '3/1/2027|7:30|8:00'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Name|3/1/2027|3/2/2027', 'Ann|7:30|8:00', 'Bo|7:00|9:00'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
@@ -85,6 +102,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|'], 'C8', '=SUM(C6:C7)', 'C6:C7'],
     [[...ROOMS, 'Bath', 'c|3|4|'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
     [[...ROOMS, 'Bath', 'c|3||'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
+    [['A|1', 'Sum|=SUM(B1:B1)', 'B|', 'Sum'], 'B4', '=SUM(B3:B3)', 'B3:B3'],
     [['Item|Plan|Cost', 'a|1|', 'Sum|=SUM(B2:B2)|'], 'C3', '=SUM(C2:C2)', 'C2:C2'],
     [[...ROOMS, 'Bath', 'c|3|4', 'Sum|=SUM(B6:B6)|=SUM(C6:C6)', 'All|=B4+B7|'], 'C8', '=SUM(C4,C7)', 'C4,C7'],
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|=SUM(C6:C7)', 'All'], 'C9', '=SUM(C4,C8)', 'C4,C8'],
@@ -193,4 +211,47 @@ test('totals of selected cells go to all grouped sheets', async () => {
     [4, 6],
   ])
   assert.equal(app.isGrouped(), true)
+})
+
+test('in statements by groups every number counts once in the total of its group and of all, however they are laid out', async () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const random = randomFrom(seed)
+    const pick = <T>(...choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!
+    const [named, parted, name] = [pick(true, false), pick(true, false), pick('Total X', 'X total', 'Total', 'Sum')]
+    const [label, blanks] = [pick(['Post'], ['Post', 'Note']), pick(0, 0.2, 0.5)]
+    const headings = pick(['Plan', 'Cost', 'Left'], ['2026', '2027', '2028'], [String(YEAR), 'Plan', 'Last'], ['Plan'])
+    const rows = [...pick([], ['Accounts'], ['Accounts', '']), [...label, ...headings].join('|')]
+    const totals: { r: number; sums: number[] }[] = []
+    const all = headings.map(() => 0)
+    for (const group of ['Income', 'Costs', 'Events'].slice(0, pick(1, 2, 3))) {
+      if (parted && totals.length > 0) rows.push('')
+      if (named) rows.push(group)
+      const sums = headings.map(() => 0)
+      for (let items = pick(1, 2, 5); items > 0; items--) {
+        const amounts = headings.map(() => (random() < blanks ? 0 : Math.floor(random() * 900) + 3))
+        for (const [i, amount] of amounts.entries()) sums[i]! += amount
+        rows.push([...label.map(text => `${text} ${items}`), ...amounts.map(amount => amount || '')].join('|'))
+      }
+      for (const [i, sum] of sums.entries()) all[i]! += sum
+      totals.push({ r: rows.length, sums })
+      rows.push(name.replace('X', group.toLowerCase()))
+    }
+    if (totals.length > 1) totals.push({ r: rows.push(...pick([], ['']), 'All') - 1, sums: all })
+    const app = appWithRows(...rows)
+    app.editor.begin = ({ initial = '' } = {}) => {
+      app.wb.setInput(app.sheet, app.sel.active.r, app.sel.active.c, initial)
+      return true
+    }
+    Object.defineProperty(app.editor, 'input', { value: { setSelectionRange: () => {} } })
+    const isAtOnce = pick(true, false)
+    for (const { r, sums } of totals) {
+      const cells = headings.map((_, i) => ({ r1: r, c1: label.length + i, r2: r, c2: label.length + i }))
+      for (const cell of isAtOnce ? [{ ...cells[0]!, c2: cells.at(-1)!.c2 }] : cells) {
+        app.setSelection(cell)
+        await app.autoSum()
+      }
+      const found = cells.map(({ c1 }) => app.sheet.getValue(r, c1) ?? 0)
+      assert.deepEqual(found, sums, `seed ${seed}, row ${r + 1} of\n${inputsOf(app, `A1:F${rows.length}`).join('\n')}`)
+    }
+  }
 })

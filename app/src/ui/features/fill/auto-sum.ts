@@ -4,7 +4,6 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import {
   type Addends,
   addendsIn,
-  blankGroupAbove,
   blankRecordsAbove,
   numbersAbove,
   numbersLeft,
@@ -53,8 +52,7 @@ const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const likeOthers = recordAsAbove(sheet, r, c) ?? blankGroupAbove(sheet, r, c)
-  const above = likeOthers ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
+  const above = recordAsAbove(sheet, r, c) ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
   const numbers = above ?? numbersLeft(sheet, r, c)
   const [before, references, after] = numbers
     ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
@@ -76,44 +74,11 @@ interface Total {
 
 const isBlank = (sheet: Sheet, area: Rect): boolean => sheet.iterValues(area).length === 0
 
-/**
- * The first column of the numbers that some rows have to the left of a blank column. Where a row has a gap, as a year
- * has months without a bill, the others say how far they go.
- */
-function firstOfRows(sheet: Sheet, { r1, r2, c1 }: Rect): number {
-  const isGap = (r: number, c: number): boolean => sheet.getValue(r, c) === null
-  let first = c1
-  for (;;) {
-    let next = first
-    let isEnd = false
-    for (let r = r1; r <= r2; r++) {
-      const start = numbersLeft(sheet, r, first)?.c1 ?? first
-      if (start < next) isEnd = false
-      next = Math.min(next, start)
-      if (start === next && start < first && (start === 0 || !isGap(r, start - 1))) isEnd = true
-    }
-    if (next === first || isEnd) return next
-    first = next
-  }
-}
-
-/** Totals of a row, of which none is about a group above that of the others: a column may have nothing there yet. */
-function ofOneGroup(sheet: Sheet, totals: readonly Total[]): Total[] {
-  const lowest = totals.reduce<Rect | null>((low, { of }) => (low && low.r1 >= of.r1 ? low : of), null)
-  return totals.map(total => ({ ...total, of: blankGroupAbove(sheet, total.r, total.c, lowest) ?? total.of }))
-}
-
 /** Totals for a blank row below numbers, or for a blank column to their right: one in each cell that has some. */
 function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = area
   if ((r1 !== r2 && c1 !== c2) || !isBlank(sheet, area)) return []
-  const first = r1 < r2 ? firstOfRows(sheet, area) : c1
-  const ofRow = (_: Sheet, r: number): Rect | null => {
-    const of = { r1: r, c1: first, r2: r, c2: c1 - 1 }
-    const hasNumbers = (): boolean => sheet.iterValues(of).some(([, , value]) => typeof value === 'number')
-    return first < c1 && (numbersLeft(sheet, r, c1) || hasNumbers()) ? of : null
-  }
-  const numbers = r1 === r2 ? numbersAbove : ofRow
+  const numbers = r1 === r2 ? numbersAbove : numbersLeft
   const totals: Total[] = []
   for (let r = r1; r <= r2; r++) {
     for (let c = c1; c <= c2; c++) {
@@ -121,7 +86,7 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
       if (of) totals.push({ r, c, of })
     }
   }
-  return r1 === r2 ? ofOneGroup(sheet, totals) : totals
+  return totals
 }
 
 /**
