@@ -190,6 +190,9 @@ const DAYS_A_TEXT = 4
 /** Each text such as 1;2 or 38/40 speaks for fewer whole numbers than this. */
 const NUMBERS_A_LIST = 5
 
+/** 3.10, a day without its year. */
+const SHORT_DAY = /^(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])$/
+
 /** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
 
@@ -268,6 +271,8 @@ class Column {
   hasVersions = false
   hasChemicals = false
   hasDottedDays = false
+  /** All its decimals could be days, as 3.10 is in October. */
+  hasOnlyDays = true
   hasAmounts = false
   hasMinusBehind = false
   hasFractions = false
@@ -346,6 +351,7 @@ export class ListedColumns {
           column.above.add('version', text)
         }
         column.decimals = [decimals[1], decimals[2], text]
+        column.hasOnlyDays &&= SHORT_DAY.test(text)
         column.hasAmounts = true
         break
       }
@@ -375,6 +381,7 @@ export class ListedColumns {
   addNumber(c: number, text: string): void {
     const column = (this.#columns[c] ??= new Column())
     column.plain++
+    if (column.hasOnlyDays && text.includes('.')) column.hasOnlyDays = SHORT_DAY.test(text)
     column.above.addNumber(text.length)
   }
 
@@ -399,7 +406,7 @@ export class ListedColumns {
   }
 
   #isText(column: Column, kind: Kind | null, text: string): boolean {
-    const { hasVersions, hasDottedDays, hasLists, hasAmounts, hasFractions } = column
+    const { hasVersions, hasDottedDays, hasOnlyDays, hasLists, hasAmounts, hasFractions } = column
     switch (kind) {
       case 'code':
       case 'comma':
@@ -419,7 +426,7 @@ export class ListedColumns {
         return !hasAmounts
       case 'decimal':
         // 3.10 is a day, too, beside such days. Years are numbers.
-        return (hasVersions || hasDottedDays) && !column.above.areApart
+        return (hasVersions || (hasDottedDays && hasOnlyDays)) && !column.above.areApart
       case 'chemical':
         return column.hasChemicals
       case 'date':
