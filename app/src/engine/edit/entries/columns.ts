@@ -28,7 +28,7 @@ type Kind =
   | 'version'
   /** 67-56-1, the number of a chemical. Some could be a day, such as 1918-02-1. */
   | 'chemical'
-  /** 3.5.1761 */
+  /** 3.5.1761, 31.01.26 */
   | 'dottedDay'
   /** Month, day and year as numbers, in whatever order. */
   | 'date'
@@ -51,6 +51,7 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^\d+[eE]\d{1,3}$/, 'power'],
   [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
   [/^(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])\.[12]\d{3}$/, 'dottedDay'],
+  [/^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d$/, 'dottedDay'],
   [/^\d+(?:\.\d+){2,}$/, 'version'],
   [/^(?=.*\d)[-+(]?(?:[$€£¥]|CHF)?\s?[-+]?(?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d*)?[-)]?\s?(?:[%$€£¥]|CHF)?$/, 'amount'],
   [/^(?!\d{4}\/)\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
@@ -190,8 +191,8 @@ const DAYS_A_TEXT = 4
 /** Each text such as 1;2 or 38/40 speaks for fewer whole numbers than this. */
 const NUMBERS_A_LIST = 5
 
-/** 3.10, a day without its year. */
-const SHORT_DAY = /^(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])$/
+/** 3.10, a day without its year. Nor is 01.15 an amount, but a chapter. */
+const SHORT_DAY = /^(?:0\d+\.\d+|(?:[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2]))$/
 
 /** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
@@ -271,7 +272,7 @@ class Column {
   hasVersions = false
   hasChemicals = false
   hasDottedDays = false
-  /** All its decimals could be days, as 3.10 is in October. */
+  /** All its decimals could be days, as 3.10 is in October, or chapters. */
   hasOnlyDays = true
   hasAmounts = false
   hasMinusBehind = false
