@@ -264,12 +264,15 @@ export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInse
     const other = isOne ? sheetOf(ref, sheet) : null
     return other && other !== sheet ? { other, row: ref.r1 } : []
   })
-  const own = elsewhere.length > 0 ? nameIn(sheet, r) : undefined
-  if (own === undefined) return false
+  if (elsewhere.length === 0) return false
+  const own = nameIn(sheet, r)
   const home = isInserted && known.r >= at ? known.r + count : known.r
   return elsewhere.some(({ other, row }) => {
     const there = nameIn(other, row + r - known.r)
-    return there !== undefined && !isSame(there, own) && isSame(nameIn(other, row), nameIn(sheet, home))
+    if (there === undefined) return false
+    // A row that was just inserted has no name yet: what belongs to the record below isn't its own.
+    const isOthers = own === undefined ? isSame(there, nameIn(sheet, at + count)) : !isSame(there, own)
+    return isOthers && isSame(nameIn(other, row), nameIn(sheet, home))
   })
 }
 

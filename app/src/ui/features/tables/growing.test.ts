@@ -1497,3 +1497,20 @@ test('records that move down over the end of their table stay in it, and a whole
     assert.deepEqual([tables[0]!.r1, tables[0]!.r2, app.sheet.getValue(0, 7)], [r1, 4, 21], area)
   }
 })
+
+test('a new record takes nothing that belongs to another one on the sheet of last month', () => {
+  const names = ['Al', 'Bo', 'Di']
+  const app = appWithRows('Name|Left', ...names.map((name, i) => `${name}|${i + 5}`), 'Total|18')
+  app.wb.renameSheet(app.sheet, 'May')
+  app.insertSheet()
+  typeRows(app, 'A1', [
+    'Name|Before|Due|Left',
+    ...names.map((name, i) => `${name}|=May!B${i + 2}|2|=B${i + 2}+C${i + 2}`),
+  ])
+  app.doCreateTable(rect('A1:D4'), true, null)
+  app.selectCell(2, 0)
+  app.insertTableRows()
+  assert.deepEqual(inputsOf(app, 'A3:D4'), ['|||=B3+C3', 'Bo|=May!B3|2|=B4+C4'])
+  app.commitEdit({ uid: app.sheet.uid, r: 5, c: 0 }, 'Ed')
+  assert.deepEqual(inputsOf(app, 'A6:D6'), ['Ed|||=B6+C6'])
+})
