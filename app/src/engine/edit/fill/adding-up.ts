@@ -242,20 +242,24 @@ function isYearInSeries({ sheet, isColumn }: Line, { r, c }: CellPos): boolean {
   })
 }
 
-/** Rows above and below one that tell whether their first column numbers them, and the least that do. */
+/** Numbers above and below one that tell whether their column numbers the rows, and the least that do. */
 const NUMBERED = { most: 20, least: 3 }
 
 /** Whether the first number of a row is that of a record, a flat or a month: such go up, mostly by one. */
 function isNumbered(sheet: Sheet, r: number, c: number): boolean {
-  const numberIn = (row: number): number | null => {
-    const value = row < 0 ? null : sheet.getValue(row, c)
-    return typeof value === 'number' && Number.isInteger(value) && !sheet.getCell(row, c)?.isFormula ? value : null
+  const rows = sheet.filled().column(c)
+  const numberAt = (at: number): number | null => {
+    const value = at < 0 || at >= rows.length ? null : sheet.getValue(rows[at]!, c)
+    return typeof value === 'number' && Number.isInteger(value) && !sheet.getCell(rows[at]!, c)?.isFormula
+      ? value
+      : null
   }
-  let [top, bottom] = [r, r]
-  while (r - top < NUMBERED.most && numberIn(top - 1) !== null) top--
-  while (bottom - r < NUMBERED.most && numberIn(bottom + 1) !== null) bottom++
-  if (numberIn(r) === null || bottom - top + 1 < NUMBERED.least) return false
-  const steps = Array.from({ length: bottom - top }, (_, i) => numberIn(top + i + 1)! - numberIn(top + i)!)
+  const own = lowerBound(rows, r)
+  let [top, bottom] = [own, own]
+  while (own - top < NUMBERED.most && numberAt(top - 1) !== null) top--
+  while (bottom - own < NUMBERED.most && numberAt(bottom + 1) !== null) bottom++
+  if (rows[own] !== r || numberAt(own) === null || bottom - top + 1 < NUMBERED.least) return false
+  const steps = Array.from({ length: bottom - top }, (_, i) => numberAt(top + i + 1)! - numberAt(top + i)!)
   return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
 }
 
@@ -276,20 +280,17 @@ function nextNumber(line: Line, i: number): number {
  */
 function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, i) === null) return false
+  const { sheet, isColumn } = line
   const after = nextNumber(line, i)
-  const [here, next] = [cellAt(line, i), cellAt(line, after)]
-  // The amounts of a year to come may be blank.
-  if (numberAt(line, after) === null) {
-    return line.isColumn && (isYearAmongTexts(line, here) || isYearInSeries(line, here))
-  }
-  const formatOf = ({ r, c }: CellPos): string | undefined => line.sheet.getStyle(r, c).numFmt
-  if (showsDays(formatOf(here))) return !showsDays(formatOf(next))
-  if (showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
-  if (isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
-  if (line.isColumn && isOfScale(line.sheet, here.r, here.c, listAround(line, here.r))) return true
-  const isFirst = !line.isColumn && (i === 0 || line.sheet.getValue(here.r, i - 1) === null)
-  if (isFirst && isNumbered(line.sheet, here.r, i) && !isNumbered(line.sheet, here.r, i + 1)) return true
-  return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !isYearInSeries(line, next))
+  const [here, next] = [cellAt(line, i), numberAt(line, after) === null ? null : cellAt(line, after)]
+  const formatOf = ({ r, c }: CellPos): string | undefined => sheet.getStyle(r, c).numFmt
+  if (showsDays(formatOf(here))) return !next || !showsDays(formatOf(next))
+  if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
+  if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
+  if (isColumn && isOfScale(sheet, here.r, here.c, listAround(line, here.r))) return true
+  const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
+  if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true
+  return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !(next && isYearInSeries(line, next)))
 }
 
 /** Some cells without the rows and columns before the numbers that only say what these are: texts, dates and years. */

@@ -154,6 +154,9 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
       ['Item|2026|2027|', 'a|1|2|=MAX(B2:C2)', 'b|3|4|=MAX(B3:C3)', '|=MAX(B2:B3)|=MAX(C2:C3)|=MAX(B2:C3)'],
     ],
     [['2026|5', '2027|7'], 'A1:B2', 'A3:B3', ['|=MAX(B1:B2)']],
+    // Nor do the numbers of records, and remarks; who hasn't paid yet keeps the row.
+    [['No|Who|Paid', '1|a|5', '', '2|b|', '3|c|6'], 'A1:C5', 'A6:C6', ['||=MAX(C2:C5)']],
+    [['No|Who|Paid', '1|a|5', '2|b|'], 'C2:C3', 'C3:C4', ['', '=MAX(C2:C3)']],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['x|'], false],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)'], true],
   ]

@@ -11,6 +11,7 @@ import {
   withoutHeadings,
 } from '../../../engine/edit/fill/adding-up.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
+import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { showsDays } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -89,6 +90,20 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   return totals
 }
 
+/** Whether some cells hold nothing but texts, as those for remarks do. */
+function isOfWords(sheet: Sheet, area: Rect): boolean {
+  const values = sheet.iterValues(area)
+  return (
+    values.length > 0 && values.every(([r, c, value]) => typeof value === 'string' && !sheet.getCell(r, c)?.isFormula)
+  )
+}
+
+/** Whether a row without amounts is that of a record: before a total stands a label at most. */
+const isOfRecord = (sheet: Sheet, r: number, c: number): boolean =>
+  c > 1 &&
+  [c - 2, c - 1].every(column => sheet.getValue(r, column) !== null) &&
+  !isTotalRow(sheet, r, { c1: 0, c2: c - 1 })
+
 /**
  * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the
  * corner between them. Headings and labels get none. Without blanks those of the columns come below it, and that of a
@@ -98,14 +113,17 @@ function totalsOf(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = withoutHeadings(sheet, area)
   // Beside a single column of numbers the blank one is for others, such as what things have cost in the end.
   const hasColumn = c2 > c1 + 1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
-  const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 })
+  const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 }) && !isOfRecord(sheet, r2, c1)
   const [right, bottom] = [hasColumn ? c2 - 1 : c2, hasRow ? r2 - 1 : r2]
   const totals: Total[] = []
   if (hasColumn || r1 === r2) {
     for (let r = r1; r <= bottom; r++) totals.push({ r, c: right + 1, of: { r1: r, c1, r2: r, c2: right } })
   }
   if (hasRow || (!hasColumn && r1 < r2)) {
-    for (let c = c1; c <= right; c++) totals.push({ r: bottom + 1, c, of: { r1, c1: c, r2: bottom, c2: c } })
+    for (let c = c1; c <= right; c++) {
+      const of = { r1, c1: c, r2: bottom, c2: c }
+      if (!isOfWords(sheet, of)) totals.push({ r: bottom + 1, c, of })
+    }
   }
   if (hasRow && hasColumn) totals.push({ r: r2, c: c2, of: { r1, c1, r2: bottom, c2: right } })
   return totals
