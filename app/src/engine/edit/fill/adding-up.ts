@@ -122,6 +122,14 @@ function areasOf(
   return runs.map(([from, to]) => part(line, from, to))
 }
 
+/** Functions whose result is no sum, though it may be as large: an average of one number, a count of ones. */
+const NO_SUM = /^(?:AVERAGE|COUNT|MAX|MIN|MEDIAN)/
+const isNoSum = (line: Line, i: number): boolean => {
+  const { r, c } = cellAt(line, i)
+  const tree = line.sheet.getCell(r, c)?.f
+  return tree?.t === 'fn' && NO_SUM.test(tree.name)
+}
+
 const isSubtotal = (line: Line, i: number): boolean => {
   const { r, c } = cellAt(line, i)
   const tree = line.sheet.getCell(r, c)?.f
@@ -173,7 +181,7 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const [items, tops] = [sumOf(isItem), sumOf(isTop)]
   // Totals that leave something out, or add up only what meets a condition, don't stand for all.
   const isComplete = Math.abs(items - tops) <= 1e-9 * Math.max(1, Math.abs(items))
-  const addsTops = addsUp && !isFiltered && isComplete
+  const addsTops = addsUp && !isFiltered && isComplete && ![...totals.at].some(i => isNoSum(line, i))
   const areas = addsTops ? areasOf(line, numbers, isTop, totals.covered) : areasOf(line, numbers, isItem, null)
   return { areas, bySubtotal: isFiltered }
 }

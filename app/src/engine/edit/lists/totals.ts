@@ -62,6 +62,9 @@ export function isSum(tree: Node): boolean {
   return tree.t === 'ref' || (tree.t === 'fn' && SUMS.has(tree.name))
 }
 
+/** Whether a formula sums up what it reads, or tells of it by one of its numbers, such as the highest. */
+const tellsOfMany = (tree: Node): boolean => isSum(tree) || (tree.t === 'fn' && TOTALS.has(tree.name))
+
 /** Whether a formula reads cells of its own column, and no others. */
 const readsOnlyOwn = ({ c, f }: Cell): boolean =>
   f !== null &&
@@ -261,7 +264,7 @@ function formulasIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Formulas {
       const { formula } = cell
       if (!formula) return
       columns.add(c)
-      if (isSum(formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
+      if (tellsOfMany(formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
     })
   }
   const found = { columns, sums }
@@ -299,7 +302,9 @@ export function totalsAcross(sheet: Sheet, numbers: Rect): number[] {
     return own.reduce((cells, { c1, c2 }) => cells + c2 - c1 + 1, 0) > 1
   }
   return cellsIn(sheet, numbers)
-    .filter(cell => cell.f && isSum(cell.f) && !repeatsAcross(cell, 1) && !repeatsAcross(cell, -1) && readsOwnRow(cell))
+    .filter(
+      cell => cell.f && tellsOfMany(cell.f) && !repeatsAcross(cell, 1) && !repeatsAcross(cell, -1) && readsOwnRow(cell),
+    )
     .map(({ c }) => c)
     .sort((a, b) => a - b)
 }

@@ -82,6 +82,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
       'B3,B8',
     ],
     [['a|1', 'A|=B1', 'b|2', 'c|3', 'B|=B3+B4', 'All|=B2+B5'], 'B7', '=SUM(B6:B6)', 'B6:B6'],
+    // Averages and the highest of some numbers are none of them, also where they are as large as their sum.
+    [['a|10', 'b|20', 'Most|=MAX(B1:B2)'], 'B4', '=SUM(B1:B2)', 'B1:B2'],
+    [['a|0', 'b|0', 'Mean|=AVERAGE(B1:B2)'], 'B4', '=SUM(B1:B2)', 'B1:B2'],
     // A new chapter, and what goes on from a total.
     [CHAPTERS.slice(0, 6), 'B7', '=SUM(B5:B6)', 'B5:B6'],
     [['a|1', 'A|=SUBTOTAL(9,B1:B1)', 'b|2', 'c|3'], 'B5', '=SUBTOTAL(9,B3:B4)', 'B3:B4'],
