@@ -154,6 +154,16 @@ test('the Name Box shows where the selection is, goes to what is typed, and name
   await box.fill('A1')
   await box.press('Escape')
   assert.equal(await value('nameBoxInput'), 'Block')
+  // What was being typed is stored where it was begun, and what is typed next comes where the Name Box went.
+  await page.evaluate(() => app.selectCell(20, 7))
+  await page.locator('#grid').press('7')
+  await type('J22')
+  await page.keyboard.press('8')
+  await page.keyboard.press('Enter')
+  const typed = await page.evaluate(() =>
+    ['H21', 'J22'].map(at => app.sheet.getCell(Number(at.slice(1)) - 1, at.charCodeAt(0) - 65)?.input),
+  )
+  assert.deepEqual(typed, ['7', '8'])
   await page.evaluate(() => app.wb.defineName('Total', '=Sums!$C$3', app.wb.addSheet('Sums')))
   await page.locator('#nameBoxDrop').click()
   assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['Block', 'Rate', 'Sums!Total'])

@@ -68,8 +68,9 @@ const state: {
 const operations = {
   ...state,
 
-  /** Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. */
+  /** Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. Stores an open entry first. */
   goToCell(this: App, sheet: Sheet, r: number, c: number): void {
+    if (this.editor.active && !this.editor.commit()) return
     if (sheet !== this.sheet) {
       if (!mayShow(sheet)) return
       this.activateSheet(sheet)
@@ -108,8 +109,9 @@ const operations = {
     this.lastGoto = text
     return true
   },
-  /** Selects what a text refers to. A new name is given to the current range instead. */
+  /** Selects what a text refers to. A new name is given to the current range instead. Stores an open entry first. */
   goToReference(this: App, text: string): void {
+    if (this.editor.active && !this.editor.commit()) return
     text = text.trim()
     if (this.goToPlace(text)) return
     if (looksLikeName(text) && !this.wb.getName(text, this.sheet)) {
