@@ -221,7 +221,9 @@ End Sub`,
   const page = await withModules(scan, newModule('Module1', 'std', 'Sub Main()\n  Scan.Show\nEnd Sub'))
   await page.evaluate(() => void app.runMacro('Main'))
   await page.waitForSelector('.userForm input:focus')
-  await page.keyboard.type('4711\n4712\nslow\n4713\nask\n', { delay: 5 })
+  await page.keyboard.type('4711\n4712\nslow\nwrong', { delay: 5 })
+  for (const key of ['Control+a', 'x', '3', 'Home', 'Delete']) await page.keyboard.press(key)
+  await page.keyboard.type('471\nask\n', { delay: 5 })
   await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
   await page.keyboard.type('4714\n')
   const text = '4711;4712;slow;4713;ask;4714;'

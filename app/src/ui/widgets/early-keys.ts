@@ -46,10 +46,25 @@ function isCharacter(event: KeyboardEvent): boolean {
   return [...event.key].length === 1 && (isThirdLevel || !(event.ctrlKey || event.altKey || event.metaKey))
 }
 
+/** How keys go through a text: where to, by how much, and by how much with Ctrl. */
+const STEPS: ReadonlyMap<string, readonly [direction: string, by: string, byWithCtrl: string]> = new Map([
+  ['ArrowLeft', ['left', 'character', 'word']],
+  ['ArrowRight', ['right', 'character', 'word']],
+  ['ArrowUp', ['backward', 'line', 'paragraph']],
+  ['ArrowDown', ['forward', 'line', 'paragraph']],
+  ['Home', ['backward', 'lineboundary', 'documentboundary']],
+  ['End', ['forward', 'lineboundary', 'documentboundary']],
+])
+
 /** What the browser itself does with a key in a text. */
 function typeInto(page: Document, event: KeyboardEvent): void {
-  const { key, ctrlKey, altKey, metaKey } = event
+  const { key, ctrlKey, shiftKey, altKey, metaKey } = event
+  const step = STEPS.get(key)
   if (isCharacter(event)) page.execCommand('insertText', false, key)
+  else if (step && !altKey && !metaKey) {
+    const [direction, by, byWithCtrl] = step
+    page.getSelection()?.modify(shiftKey ? 'extend' : 'move', direction, ctrlKey ? byWithCtrl : by)
+  } else if ((ctrlKey || metaKey) && key.toLowerCase() === 'a') page.execCommand('selectAll')
   else if (ctrlKey || altKey || metaKey) return
   else if (key === 'Enter' && page.activeElement?.matches('textarea')) page.execCommand('insertText', false, '\n')
   else if (key === 'Backspace') page.execCommand('delete')
