@@ -2,6 +2,7 @@
 // between red and green; on a dark background they get lighter.
 import { hex, luminance, mix } from '../../core/colors.ts'
 import { accents, type Theme } from '../../styles/themes.ts'
+import type { Chart } from '../records.ts'
 
 const split = (colors: string): readonly string[] => colors.split(' ')
 
@@ -32,6 +33,24 @@ function extended(colors: readonly string[]): readonly string[] {
 export function paletteColors(key: string | undefined, theme: Theme): readonly string[] {
   if (key === 'theme') return extended(accents(theme))
   return extended((key !== undefined && Object.hasOwn(PALETTES, key) && PALETTES[key]) || PALETTES[DEFAULT_PALETTE]!)
+}
+
+/**
+ * The key of the palette that most colours of a file's chart come from, which series and points that are added take
+ * theirs from. It is the theme's, with these accents, unless another one has more of them.
+ */
+export function paletteOf(
+  { series, pointColors = [] }: Pick<Chart, 'series' | 'pointColors'>,
+  accents: string[],
+): string {
+  const used = [...series.map(({ color }) => color), ...pointColors].map(color => color?.toLowerCase())
+  const count = (colors: readonly string[]): number => colors.filter(color => used.includes(color.toLowerCase())).length
+  let [best, most] = ['theme', count(accents)]
+  for (const [key, colors] of Object.entries(PALETTES)) {
+    const found = count(colors)
+    if (found > most) [best, most] = [key, found]
+  }
+  return best
 }
 
 /** Least contrast between a series and the chart's background. */

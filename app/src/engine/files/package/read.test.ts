@@ -7,7 +7,7 @@ import { recalcSheets } from '../../workbook/recalc.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx, writeXlsx } from './index.ts'
 import { numbersIn } from './kept/object.ts'
-import { openParts, openRows, relationships, savedParts } from './package-fixture.ts'
+import { openParts, openRows, relationships, reopened, savedParts } from './package-fixture.ts'
 import { shapePlaces } from './sheet/embedded.ts'
 import { usualForm } from './usual-form.ts'
 import { writeZip } from './zip.ts'
@@ -87,6 +87,17 @@ test('formulas come with their saved results, whichever way the file shares them
   assert.deepEqual(cell(wb, 'B5'), ['=[1]Data!$A$1', 77])
   assert.deepEqual(cell(wb, 'B6'), ['=A1+1', 3])
   assert.match(wb.importRemarks.join(), /Their last saved values were kept\.$/)
+})
+
+test('a function that no program knows has no result to keep, and one as soon as there is such a name', async () => {
+  const misspelt = '<row r="1"><c r="A1" t="e"><f>Twice(4)</f><v>#NAME?</v></c></row>'
+  const wb = await openRows(misspelt)
+  assert.deepEqual([cell(wb, 'A1')[0], wb.importRemarks], ['=Twice(4)', []])
+  const again = await reopened(wb)
+  again.defineName('Twice', '=LAMBDA(x,x*2)')
+  assert.deepEqual(cell(again, 'A1'), ['=Twice(4)', 8])
+  const linked = await openRows(misspelt.replace('4', '[1]Data!$A$1'))
+  assert.equal(linked.importRemarks.length, 1, 'what another workbook holds is kept')
 })
 
 test('array formulas fill the area that the file gives them', async () => {

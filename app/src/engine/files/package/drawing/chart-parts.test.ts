@@ -109,6 +109,7 @@ test('a chart over another workbook shows the values that were saved', async () 
 })
 
 test('titles come back from a package with the cells that they follow', async () => {
+  assert.equal((await back('box', 'plain', () => {})).title, 'Sales and Costs', 'as the chart shows it')
   const cell = { s: null, r1: 0, c1: 1, r2: 0, c2: 1 }
   const chart = await back('column', 'clustered', made => {
     made.title = cell
@@ -156,6 +157,20 @@ test('series keep their colours in a package, and white borders are no colours o
       chart.series[0]!.color = '#123456'
     })
     assert.equal(series[0]!.color, color, `${type} ${sub}`)
+  }
+})
+
+test('what is added to a chart of a package takes further colours of those that it has', async () => {
+  for (const [type, palette] of [
+    ['column', 'theme'],
+    ['column', 'ocean'],
+    ['pie', 'theme'],
+    ['pie', 'ocean'],
+    ['waterfall', 'theme'],
+    ['treemap', 'theme'],
+  ] as const) {
+    const chart = await back(type, 'plain', made => void (made.palette = palette))
+    assert.equal(chart.palette, palette, `${type} ${palette}`)
   }
 })
 

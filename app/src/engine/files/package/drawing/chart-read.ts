@@ -15,7 +15,7 @@ import { readOwnValues } from './chart-values.ts'
 import { EMU, findDeep, SHARE } from './units.ts'
 
 /** What a chart part says; place, size and names come from the drawing. */
-export type ReadChart = Pick<Chart, 'type' | 'sub' | 'series' | 'title' | 'legend' | 'dataLabels' | 'palette'> &
+export type ReadChart = Pick<Chart, 'type' | 'sub' | 'series' | 'title' | 'legend' | 'dataLabels'> &
   Partial<Omit<Chart, 'id' | 'anchor' | 'w' | 'h'>>
 
 const ONE_TYPE = 'Combination charts were opened as one chart type.'
@@ -408,7 +408,6 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   // One whose PivotTable is still empty has no series yet.
   if (series.length === 0 && (isCombo || kid(first, 'ser'))) return null
 
-  const round = roundOf(first, type, series)
   const showsHidden = isOff(valOf(chart, 'plotVisOnly')) || isOfPivot
   return {
     type,
@@ -417,10 +416,8 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     ...titlesOf(chart, plot, series.length === 1),
     legend: legendOf(chart, series),
     dataLabels,
-    // Without colours of its own a chart has those of the theme.
-    palette: round.pointColors || series.every(({ color }) => color) ? 'lagoon' : 'theme',
     ...markersIn(groups, type),
-    ...round,
+    ...roundOf(first, type, series),
     ...barsOf(groups, isCombo),
     ...colorsAround(part, plot, ground),
     ...(showsHidden && { hiddenCells: true }),

@@ -95,7 +95,6 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
   return {
     type,
     sub: 'plain',
-    palette: 'lagoon',
     dataLabels: false,
     series,
     title: title ? titleIn(title) || 'auto' : null,

@@ -1,6 +1,7 @@
 // Charts of the newer kind as parts of a package: histograms, boxes, waterfalls, funnels, and charts of trees.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
+import { readChart, titleOf } from '../../../drawing/chart/index.ts'
 import { usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
@@ -117,14 +118,6 @@ function axesXml(type: ChartType): string {
   return categories + values + tag('cx:axis', { id: '2' }, share)
 }
 
-function titleOf(home: Sheet, { title }: Chart, first: ChartSeries | undefined): string {
-  if (title && typeof title === 'object') return textsOf(home, title)[0] ?? ''
-  if (title !== 'auto') return title ?? ''
-  const name = first?.name
-  if (!name) return ''
-  return 'text' in name ? name.text : (textsOf(home, name)[0] ?? '')
-}
-
 /** The part of a chart on a sheet, in some colours. */
 export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]): string {
   const { type, legend = 'none' } = chart
@@ -139,7 +132,7 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
           tag('cx:axisId', { val: '2' }),
         )
       : ''
-  const text = titleOf(home, chart, written[0])
+  const text = titleOf(readChart(chart, home, home.wb.theme)) ?? ''
   const place = { align: 'ctr', overlay: '0' }
   const cell = chart.title && typeof chart.title === 'object' ? formula(home, chart.title) : ''
   const content = tag('cx:tx', {}, tag('cx:txData', {}, `${cell}<cx:v>${esc(text)}</cx:v>`))

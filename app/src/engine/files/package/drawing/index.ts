@@ -2,7 +2,7 @@
 
 import { esc, HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
-import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
+import { asChart, CX_TYPES, paletteColors, paletteOf } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
@@ -66,6 +66,9 @@ import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.t
 
 const CHART_EX = 'http://schemas.microsoft.com/office/2014/relationships/chartEx'
 const TYPES = 'application/vnd.openxmlformats-officedocument.'
+
+const accentsIn = (theme: ReadonlyMap<string, string>): string[] =>
+  [1, 2, 3, 4, 5, 6].map(n => `#${theme.get(`accent${n}`) ?? ''}`)
 
 // ---- writing ----
 
@@ -482,6 +485,7 @@ class DrawingReader {
       id: this.id(found.charts),
       ...placed,
       ...read,
+      palette: paletteOf(read, accentsIn(reading.themeMap)),
       ...namesIn(frame),
       ...clickIn(frame, undefined, reading),
       z: this.z++,

@@ -3,6 +3,7 @@
 import {
   areaOf,
   dateToSerial,
+  ERR,
   ERROR_CODES,
   isErr,
   KC,
@@ -266,7 +267,7 @@ export class CellReader implements RowVisitor {
     const { tree, isLost } = read
     const area = isArray ? decodeRange(ref) : null
     const isLong = ref.includes(':')
-    if (isLost) {
+    if (isLost && !this.isUnknownAnywhere(tree, value)) {
       this.noteKept(r, c, tree)
       const formula = new ReadFormula(r, keep(tree, value))
       if (area) this.arrays.push({ r, c, area, dynamic: true, isOld: !cm, isLong, kept: formula })
@@ -278,6 +279,15 @@ export class CellReader implements RowVisitor {
     else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, formula, last: r })
     if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
     return formula
+  }
+
+  /**
+   * Whether a formula calls something that the program that saved it didn't know either, such as a misspelt function or
+   * a name to come: there is no result to keep, and it has one as soon as there is such a name.
+   */
+  private isUnknownAnywhere(tree: Node, value: CellValue): boolean {
+    if (value !== ERR.NAME || tree.t === 'str') return false
+    return !isIncalculable(tree, { ...this.context.names, isDefined: () => true })
   }
 
   /** What a text says; one that can't be parsed stands for itself. */
