@@ -134,6 +134,7 @@ function deleteColumns(app: App): boolean {
   if (areMissed) tellOfNumbers(sheet, { ...ALL, c1 })
   app.tellOthersLeft(gone)
   app.selectCell(sel.active.r, c1)
+  app.leaveHidden()
   return true
 }
 
@@ -183,7 +184,7 @@ const operations = {
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
     return true
   },
-  /** Deletes the rows of the current range, except for those that nobody sees. */
+  /** Deletes the rows of the current range, except for those that nobody sees, and goes on with the next that shows. */
   deleteRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
@@ -207,6 +208,7 @@ const operations = {
     if (joining) tellLeftOut(this, sheet, joining)
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
+    this.leaveHidden()
     return true
   },
   /** Deletes the columns of the current range; where some that are folded hold data, only if the user agrees. */

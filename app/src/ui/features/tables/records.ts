@@ -93,6 +93,7 @@ const operations = {
     tellBeside()
     if (areMissed) tellOfNumbers(sheet, { ...table, r1: records.r1, r2: MAX_ROWS - 1 }, 'row')
     this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
+    this.leaveHidden()
     return true
   },
   /** Inserts as many columns as are selected, to the left of them. */
