@@ -34,7 +34,7 @@ interface Line {
   /** The list around the first place that was looked at. */
   list?: Rect
   /** The last row with its headings. */
-  headings?: number
+  headings?: number | null
 }
 
 const cellAt = ({ isColumn, own }: Line, i: number): CellPos => (isColumn ? { r: i, c: own } : { r: own, c: i })
@@ -317,21 +317,32 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
   return { r1: top, c1: left, r2, c2 }
 }
 
+/** The list of a row that reaches a cell, also past what is blank there; null where nothing is around it. */
+function listAt(sheet: Sheet, r: number, c: number): Rect | null {
+  let beyond = -1
+  for (const [, column] of sheet.iterValues({ r1: r, c1: 0, r2: r, c2: c })) {
+    if (column <= beyond) continue
+    const list = currentRegion(sheet, r, column)!
+    if (list.c2 >= c) return list
+    beyond = list.c2
+  }
+  return currentRegion(sheet, r, c)
+}
+
 /**
- * The list around a place. It is as wide as the headings of a column: a cash book with one for each kind of cost has
+ * The list around a place. It is as wide as the headings of its column: a cash book with one for each kind of cost has
  * hardly two numbers side by side.
  */
 function listAround(line: Line, i: number): Rect {
-  const { sheet, isColumn, list } = line
+  const { sheet, list } = line
   if (list) return list
   const { r, c } = cellAt(line, i)
   const own = { r1: r, c1: c, r2: r, c2: c }
-  if (!isColumn) return (line.list = currentRegion(sheet, r, c) ?? own)
   const [top = r] = sheet.filled().column(c)
-  const columns = rectAround([r, top].map(row => currentRegion(sheet, row, c) ?? own))
-  const [first] = sheet.iterValues({ ...columns, r1: r, r2: r })
+  const { c1, c2 } = rectAround([r, top].map(row => listAt(sheet, row, c) ?? own))
+  const [first] = sheet.iterValues({ r1: r, c1, r2: r, c2 })
   const { r1, r2 } = currentRegion(sheet, r, first?.[1] ?? c) ?? own
-  return (line.list = { ...columns, r1, r2 })
+  return (line.list = { r1, c1, r2, c2 })
 }
 /** How many cells of its list are filled in a row. */
 function filledIn(line: Line, r: number): number {
@@ -339,11 +350,11 @@ function filledIn(line: Line, r: number): number {
   return line.sheet.iterValues({ r1: r, c1, r2: r, c2 }).length
 }
 
-/** The last row with headings of the list around a place; beyond all rows without any. */
-function headingsEnd(line: Line, r: number): number {
+/** The last row with headings of the list around a place; null without any. */
+function headingsEnd(line: Line, r: number): number | null {
   if (line.headings === undefined) {
     const { hasHeader, first } = headingsIn(line.sheet, listAround(line, r))
-    line.headings = hasHeader ? first - 1 : Infinity
+    line.headings = hasHeader ? first - 1 : null
   }
   return line.headings
 }
@@ -358,7 +369,8 @@ function isWordAmong(line: Line, r: number): boolean {
   if (!isColumn || r === 0 || typeof word !== 'string') return false
   const headings = headingsEnd(line, r)
   const isBold = (row: number): boolean => sheet.getStyle(row, c).bold === true
-  return r > headings && filledIn(line, r) > 1 && sheet.getValue(headings, c) !== word && isBold(r) === isBold(r - 1)
+  if (headings === null || r <= headings) return false
+  return filledIn(line, r) > 1 && sheet.getValue(headings, c) !== word && isBold(r) === isBold(r - 1)
 }
 
 /** More words than this, one below the other, aren't among numbers. */
@@ -382,7 +394,8 @@ function isGap(line: Line, i: number): boolean {
   const { sheet, isColumn, own: c, label = '' } = line
   const list = listAround(line, i)
   if (!isColumn) {
-    return i >= 0 && sheet.getValue(c, i) === null && sheet.filled().columnsIn({ ...list, c1: i, c2: i }).length > 0
+    const [heading = Infinity] = i < 0 ? [] : sheet.filled().column(i)
+    return heading <= list.r2 && sheet.getValue(c, i) === null
   }
   const r = i
   if (r < 0 || sheet.getValue(r, c) !== null) return false
@@ -472,69 +485,90 @@ function startOf(line: Line, end: number, target: number): number {
 }
 
 /**
- * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of
- * its own; null for all others, also where all columns are added up.
- */
-export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
-  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
-  if (!own || others.length > 0 || own.sheet !== sheet || own.c1 !== c - 1 || own.c2 !== c - 1) return null
-  const { r1, r2 } = own
-  const filled = sheet.filled().column(c)
-  const last = filled[lowerBound(filled, r) - 1] ?? r1
-  const heading = last < r1 && r2 < r ? sheet.getValue(last, c) : null
-  const isOfTotals = typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)
-  return isOfTotals ? null : { r1, c1: c, r2, c2: c }
-}
-
-/**
- * The rows of the records around some numbers of a column, also of those at both ends that have nothing there
- * yet: they may get an amount later, as the days of a month do. The first ones stand right below the heading; the
- * last ones end before the row `to`.
+ * The places of the records around some numbers, also of those at both ends that have nothing there yet: they may get an
+ * amount later, as the days of a month do. The last ones end before the place `to`.
  */
 function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
   let [first, last] = [from, end]
   while (last + 1 < to && isGap(line, last + 1)) last++
   while (isGap(line, first - 1)) first--
-  const isOfRecords = !line.isColumn || (first > 0 && typeof line.sheet.getValue(first - 1, line.own) === 'string')
-  return [isOfRecords ? first : from, last]
+  return [first < from && isNameOfGroup(line, first) ? first + 1 : first, last]
 }
 
-/**
- * The rows of a group that has no numbers yet, where the last ones above a total are those of other groups; null for
- * all others.
- */
-function blankGroup(line: Line, end: number, to: number): Rect | null {
-  const { sheet, own } = line
-  const list = listAround(line, end)
-  const isTotal = (sheet.getCell(end, own)?.isFormula ?? false) && isTotalRow(sheet, end, list)
-  if (isTotal ? readIn(line, end).some(([from]) => from > end) : !isHeading(line, end)) return null
-  const columns = sheet.filled().columnsIn({ ...list, r1: end + 1, r2: to - 1 })
-  const lastIn = (rows: ArrayLike<number>): number => rows[lowerBound(rows, to) - 1] ?? end
-  const last = Math.max(end, ...columns.map(c => lastIn(sheet.filled().column(c))))
+/** Whether the first of some rows without an amount is rather the heading of those below it. */
+function isNameOfGroup(line: Line, first: number): boolean {
+  const { sheet, isColumn, own: c } = line
+  if (!isColumn || (first !== listAround(line, first).r1 && filledIn(line, first) > 1)) return false
+  const above = first > 0 ? sheet.getValue(first - 1, c) : null
+  const isBelowHeading = typeof above === 'string' || (above === null && first > 0 && filledIn(line, first - 1) > 0)
+  return !isBelowHeading
+}
+
+/** The last filled row of a column above a cell; -1 without any. */
+function lastFilled(sheet: Sheet, r: number, c: number): number {
+  const rows = sheet.filled().column(c)
+  return rows[lowerBound(rows, r) - 1] ?? -1
+}
+
+/** The records below a filled place of a column that have nothing there yet; null without any. */
+function blankBelow(line: Line, end: number, to: number): Rect | null {
+  const { sheet } = line
+  const columns = sheet.filled().columnsIn({ ...listAround(line, end), r1: end + 1, r2: to - 1 })
+  const last = Math.max(end, ...columns.map(c => lastFilled(sheet, to, c)))
   let first = last + 1
   while (first - 1 > end && isGap(line, first - 1)) first--
   if (first > last) return null
-  while (first < last && filledIn(line, first) < filledIn(line, first + 1)) first++
-  return part(line, first === end + 1 && goOnFrom(line, end, first, last) ? end : first, last)
+  return part(line, first < last && isNameOfGroup(line, first) ? first + 1 : first, last)
+}
+
+/** Whether the last number above a total is none of its own: that of another group, or the year that heads a column. */
+function isOfOthers(line: Line, end: number): boolean {
+  const { sheet, own: c } = line
+  const isTotal = sheet.getCell(end, c)?.isFormula === true && isTotalRow(sheet, end, listAround(line, end))
+  return isTotal ? readIn(line, end).every(([from]) => from <= end) : isHeading(line, end)
 }
 
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: true, own: c, label: labelOf(sheet, r, c) }
-  const filled = sheet.filled().column(c)
-  const end = filled[lowerBound(filled, r) - 1] ?? -1
+  const end = lastFilled(sheet, r, c)
   const last = numberUpTo(line, end)
   if (last === null) return null
-  return blankGroup(line, end, r) ?? part(line, ...recordsAround(line, startOf(line, last, r), end, r))
+  const blank = isOfOthers(line, end) ? blankBelow(line, end, r) : null
+  if (!blank) return part(line, ...recordsAround(line, startOf(line, last, r), end, r))
+  return blank.r1 === end + 1 && goOnFrom(line, end, blank.r1, blank.r2) ? { ...blank, r1: end } : blank
 }
 
-/** The same for the numbers right beside a cell, to its left. */
+/** The records above a cell that have nothing in its column yet, below the heading of that; null without any. */
+export function blankAbove(sheet: Sheet, r: number, c: number): Rect | null {
+  const end = lastFilled(sheet, r, c)
+  if (end < 0) return null
+  const line: Line = { sheet, isColumn: true, own: c, label: labelOf(sheet, r, c) }
+  const isHeading = typeof sheet.getValue(end, c) === 'string' && end <= (headingsEnd(line, end) ?? -1)
+  return isHeading ? blankBelow(line, end, r) : null
+}
+
+/** Whether a column is added up beside a cell, whose own one is for more of such numbers, and not for totals. */
+export function isBesideTotal(sheet: Sheet, r: number, c: number): boolean {
+  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
+  const read = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
+  const heading = sheet.getValue(Math.max(0, lastFilled(sheet, r, c)), c)
+  const isOfTotals = saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(String(heading))
+  return read.length === 1 && read[0]!.sheet === sheet && read[0]!.c1 === c - 1 && read[0]!.c2 === c - 1 && !isOfTotals
+}
+
+/** The numbers to the left of a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: false, own: r }
   if (c === 0) return null
   const last = numberUpTo(line, c - 1)
   return last === null ? null : part(line, ...recordsAround(line, startOf(line, last, c), last, c))
+}
+
+/** Whether a row without amounts has a name, as the next one has: no total of all stands there. */
+function isBetweenNames(sheet: Sheet, r: number, c: number): boolean {
+  const isNamed = (row: number): boolean => c > 0 && typeof sheet.getValue(row, c - 1) === 'string'
+  return isNamed(r) && isNamed(r + 1)
 }
 
 /** Totals of groups that may stand between the total of a record and that of the one before. */
@@ -544,18 +578,20 @@ const MOST_BETWEEN = 20
  * The cells of a record, where the totals above add up their own rows: who gives each record its total goes on like
  * that, also in the next group. Null for all others, and for the totals of records.
  */
-export function recordAsAbove(sheet: Sheet, r: number, c: number): Rect | null {
+export function recordAsAbove(sheet: Sheet, r: number, c: number): Addends | null {
   const filled = sheet.filled().column(c)
   const last = lowerBound(filled, r) - 1
   for (let at = last; at >= 0 && at > last - MOST_BETWEEN; at--) {
     const above = sheet.getCell(filled[at]!, c)!
-    const [own, ...others] = above.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
-    if (!own || own.sheet !== sheet) return null
-    if (own.c1 === c && own.c2 === c) continue
-    const isOfRow = others.length === 0 && own.r1 === above.r && own.r2 === above.r && own.c1 < own.c2 && own.c2 < c
-    const record = { r1: r, c1: own.c1, r2: r, c2: own.c2 }
+    const read = above.f?.t === 'fn' && TOTALS.has(above.f.name) ? rectsRead(above) : []
+    if (read.length === 0 || read.some(area => area.sheet !== sheet)) return null
+    if (read.every(({ c1, c2 }) => c1 === c && c2 === c)) continue
+    const { r1, c1, r2, c2 } = rectAround(read)
+    const isOfRow = r1 === above.r && r2 === above.r && c1 < c2 && c2 < c
     if (!isOfRow || isTotalRow(sheet, r, { c1: 0, c2: c - 1 })) return null
-    return sheet.iterValues(record).some(([, , value]) => typeof value === 'number') ? record : null
+    const areas = read.map(area => ({ r1: r, c1: area.c1, r2: r, c2: area.c2 }))
+    const hasNumber = areas.some(area => sheet.iterValues(area).some(([, , value]) => typeof value === 'number'))
+    return hasNumber || isBetweenNames(sheet, r, c1) ? { areas, bySubtotal: false } : null
   }
   return null
 }

@@ -7,6 +7,8 @@ const CHAPTERS = ['Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'd|40'
 const YEAR = new Date().getFullYear()
 const ROOMS = ['Hall|Plan|Cost|', 'a|1|2|=SUM(B2:C2)', 'b|3|4|=SUM(B3:C3)', 'Sum|=SUM(B2:B3)|=SUM(C2:C3)|=SUM(D2:D3)']
 
+const MONTHS = ['2027|Jan|Feb|Mar|Q1|Apr|May|Jun|Q2|Half', 'Income']
+
 test('AutoSum proposes the numbers above, else those to the left', async () => {
   const cases: [rows: string[], active: string, formula: string, selected: string][] = [
     [['1', '2', '3'], 'A5', '=SUM(A1:A3)', 'A1:A3'],
@@ -65,6 +67,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     // A day off, or a month to come, is no end.
     [['Name|Mon|Tue|Wed|Thu', 'Ann|8||8|'], 'F2', '=SUM(B2:E2)', 'B2:E2'],
+    [[...MONTHS, 'a|1|||=SUM(B3:D3)||5||=SUM(F3:H3)'], 'J3', '=SUM(E3,I3)', 'E3,I3'],
+    [[...MONTHS, 'a|1|||=B3|5|||=F3|=SUM(E3,I3)', 'b||2||=C4|||6|=H4'], 'J4', '=SUM(E4,I4)', 'E4,I4'],
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['Week|Mon|Tue', '3/1/2027|7:30|8:00'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Name|3/1/2027|3/2/2027', 'Ann|7:30|8:00', 'Bo|7:00|9:00'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
@@ -92,6 +96,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|10', 'b|20', 'Net|=SUM(B1:B2)', 'Tax|=B3*10%', 'Post|5'], 'B6', '=SUM(B3:B5)', 'B3:B5'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
+    [['Post|Plan', 'Dues|', 'Gifts|', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Paid|Extra', '5|', '6|', '=SUM(A2:A3)|'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Jan|Feb|Total', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
     [['Jan|Feb|', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
@@ -99,6 +104,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Each record gets its own total, one after the other; the row below them adds up the totals.
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'Car||5'], 'D3', '=SUM(B3:C3)', 'B3:C3'],
+    [['Food|1|2|=SUM(B1:C1)', 'Rent|', 'Car|4|5'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'All|=SUM(B1:B2)|'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
     // What the second room has cost isn't known yet; its total isn't that of the first one.
@@ -138,7 +144,7 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B8:C8', 'B8:C8', ['=MAX(B6:B7)|=MAX(C6:C7)']],
     [[...ROOMS, '', 'Bath', 'c|3|', 'd|4|', 'Sum||'], 'B9:C9', 'B9:C9', ['=MAX(B7:B8)|=MAX(C7:C8)']],
-    [['|Jan|Feb|Mar|Apr', 'a|4|5||', 'b||3||2'], 'B4:E4', 'B4:C4', ['=MAX(B2:B3)|=MAX(C2:C3)']],
+    [['|Jan|Feb|Mar|Apr', 'a|4|5||', 'b||3||2'], 'B4:E4', 'B4:D4', ['=MAX(B2:B3)|=MAX(C2:C3)|=MAX(D2:D3)']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
     // Months without a bill are no end; what stands before the numbers of all rows is.
     [['a|1||3|', 'b||2||', 'c|1||4|', 'd||||'], 'E1:E4', 'E1:E4', ['=MAX(B1:D1)', '=MAX(B2:D2)', '=MAX(B3:D3)', '']],
@@ -219,45 +225,63 @@ test('totals of selected cells go to all grouped sheets', async () => {
   assert.equal(app.isGrouped(), true)
 })
 
-test('in statements by groups every number counts once in the total of its group and of all, however they are laid out', async () => {
+test('in statements by groups every number counts once in the total of its group and of all, also one that comes later', async () => {
   for (let seed = 1; seed <= 300; seed++) {
     const random = randomFrom(seed)
     const pick = <T>(...choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!
-    const [named, parted, name] = [pick(true, false), pick(true, false), pick('Total X', 'X total', 'Total', 'Sum')]
-    const [label, blanks] = [pick(['Post'], ['Post', 'Note']), pick(0, 0.2, 0.5)]
+    const [parted, name, blanks] = [pick(true, false), pick('Total X', 'X total', 'Total', 'Sum'), pick(0, 0.2, 0.5)]
+    const label = pick(['Post'], ['Post', 'Note'])
     const headings = pick(['Plan', 'Cost', 'Left'], ['2026', '2027', '2028'], [String(YEAR), 'Plan', 'Last'], ['Plan'])
     const rows = [...pick([], ['Accounts'], ['Accounts', '']), [...label, ...headings].join('|')]
-    const totals: { r: number; sums: number[] }[] = []
-    const all = headings.map(() => 0)
+    const groups: { first: number; total: number }[] = []
     for (const group of ['Income', 'Costs', 'Events'].slice(0, pick(1, 2, 3))) {
-      if (parted && totals.length > 0) rows.push('')
-      if (named) rows.push(group)
-      const sums = headings.map(() => 0)
+      if (parted && groups.length > 0) rows.push('')
+      rows.push(group)
+      const first = rows.length
       for (let items = pick(1, 2, 5); items > 0; items--) {
-        const amounts = headings.map(() => (random() < blanks ? 0 : Math.floor(random() * 900) + 3))
-        for (const [i, amount] of amounts.entries()) sums[i]! += amount
-        rows.push([...label.map(text => `${text} ${items}`), ...amounts.map(amount => amount || '')].join('|'))
+        const amounts = headings.map(() => (random() < blanks ? '' : Math.floor(random() * 900) + 3))
+        rows.push([...label.map(text => `${text} ${items}`), ...amounts].join('|'))
       }
-      for (const [i, sum] of sums.entries()) all[i]! += sum
-      totals.push({ r: rows.length, sums })
+      groups.push({ first, total: rows.length })
       rows.push(name.replace('X', group.toLowerCase()))
     }
-    if (totals.length > 1) totals.push({ r: rows.push(...pick([], ['']), 'All') - 1, sums: all })
+    const all = groups.length > 1 ? rows.push(...pick([], ['']), 'All') - 1 : null
+
     const app = appWithRows(...rows)
+    const { sheet, wb } = app
     app.editor.begin = ({ initial = '' } = {}) => {
-      app.wb.setInput(app.sheet, app.sel.active.r, app.sel.active.c, initial)
+      wb.setInput(sheet, app.sel.active.r, app.sel.active.c, initial)
       return true
     }
     Object.defineProperty(app.editor, 'input', { value: { setSelectionRange: () => {} } })
+    const columns = headings.map((_, i) => label.length + i)
     const isAtOnce = pick(true, false)
-    for (const { r, sums } of totals) {
-      const cells = headings.map((_, i) => ({ r1: r, c1: label.length + i, r2: r, c2: label.length + i }))
-      for (const cell of isAtOnce ? [{ ...cells[0]!, c2: cells.at(-1)!.c2 }] : cells) {
-        app.setSelection(cell)
+    for (const r of [...groups.map(({ total }) => total), ...(all === null ? [] : [all])]) {
+      for (const c of isAtOnce ? columns.slice(0, 1) : columns) {
+        app.setSelection({ r1: r, c1: c, r2: r, c2: isAtOnce ? columns.at(-1)! : c })
         await app.autoSum()
       }
-      const found = cells.map(({ c1 }) => app.sheet.getValue(r, c1) ?? 0)
-      assert.deepEqual(found, sums, `seed ${seed}, row ${r + 1} of\n${inputsOf(app, `A1:F${rows.length}`).join('\n')}`)
     }
+    const check = (): void => {
+      for (const c of columns) {
+        let sum = 0
+        const sumOf = ({ first, total }: { first: number; total: number }): number =>
+          sheet
+            .iterValues({ r1: first, c1: c, r2: total - 1, c2: c })
+            .reduce((all, [, , value]) => all + Number(value), 0)
+        const told = `seed ${seed}, column ${c + 1} of\n${inputsOf(app, `A1:F${rows.length}`).join('\n')}`
+        for (const group of groups) {
+          assert.equal(sheet.getValue(group.total, c), sumOf(group), told)
+          sum += sumOf(group)
+        }
+        if (all !== null) assert.equal(sheet.getValue(all, c), sum, told)
+      }
+    }
+    check()
+    for (const { first, total } of groups) {
+      for (const c of columns)
+        for (let r = first; r < total; r++) if (!sheet.getCell(r, c)) wb.setInput(sheet, r, c, '7')
+    }
+    check()
   }
 })

@@ -4,7 +4,8 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import {
   type Addends,
   addendsIn,
-  blankRecordsAbove,
+  blankAbove,
+  isBesideTotal,
   numbersAbove,
   numbersLeft,
   recordAsAbove,
@@ -49,15 +50,24 @@ function callOf(name: string, { areas, bySubtotal }: Addends): [before: string, 
 const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
   `=${callOf(name, addendsIn(sheet, of, name === 'SUM')).join('')}`
 
+/** The numbers next to a cell that a total there is about, if there are any. */
+function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
+  const above = numbersAbove(sheet, r, c)
+  if (above) return above
+  const blank = blankAbove(sheet, r, c)
+  return (isBesideTotal(sheet, r, c) ? blank : null) ?? numbersLeft(sheet, r, c) ?? blank
+}
+
 /** Opens an edit with a total, its references selected so that pointing at cells replaces them. */
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const above = recordAsAbove(sheet, r, c) ?? numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c)
-  const numbers = above ?? numbersLeft(sheet, r, c)
-  const [before, references, after] = numbers
-    ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
-    : [`${name}(`, '', ')']
+  const beside = (): Addends | null => {
+    const numbers = numbersBeside(sheet, r, c)
+    return numbers && addendsIn(sheet, numbers, name === 'SUM')
+  }
+  const addends = recordAsAbove(sheet, r, c) ?? beside()
+  const [before, references, after] = addends ? callOf(name, addends) : [`${name}(`, '', ')']
   const typed = references && app.typedReference(references, sel.active)
   if (!editor.begin({ initial: `=${before}${typed}${after}` })) return
   const start = before.length + 1
@@ -79,7 +89,8 @@ const isBlank = (sheet: Sheet, area: Rect): boolean => sheet.iterValues(area).le
 function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = area
   if ((r1 !== r2 && c1 !== c2) || !isBlank(sheet, area)) return []
-  const numbers = r1 === r2 ? numbersAbove : numbersLeft
+  const above = (own: Sheet, r: number, c: number): Rect | null => numbersAbove(own, r, c) ?? blankAbove(own, r, c)
+  const numbers = r1 === r2 ? above : numbersLeft
   const totals: Total[] = []
   for (let r = r1; r <= r2; r++) {
     for (let c = c1; c <= c2; c++) {
