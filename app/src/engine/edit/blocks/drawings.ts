@@ -12,7 +12,7 @@ import {
   placementOf,
   type Size,
 } from '../../drawing/follow-cells.ts'
-import { placesNow, placesOf } from '../../drawing/pixel-places.ts'
+import { placesNow, placesOf, type SheetPlaces } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { renew } from '../../drawing/ties.ts'
@@ -46,13 +46,26 @@ function mayBeginIn({ r1, c1, r2, c2 }: Rect, drawn: Drawn): boolean {
   return isNear(anchor.r, anchor.c) || (over !== undefined && isNear(over.r1, over.c1)) || isTurned
 }
 
-/** Those that lie within a rectangle and move with cells; the records are those of the sheet. */
+/**
+ * The cells by which a drawing belongs to those of its row; null when it lies over several rows. Photos are often wider
+ * than the column that they are put into: this one counts.
+ */
+function homeOf(places: SheetPlaces, drawn: Drawn): Rect | null {
+  const under = cellsInRow(places, drawn)
+  return under && drawn.kind === 'pic' ? { ...under, c2: under.c1 } : under
+}
+
+/** Those that belong to the cells of a rectangle and move with them; the records are those of the sheet. */
 export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
   const isNear = (drawn: Drawn): boolean => mayBeginIn(rect, drawn)
   const [charts, objects] = [sheet.charts.filter(isNear), objectsOf(sheet).filter(isNear)]
   if (charts.length + objects.length === 0) return NO_DRAWINGS
   const places = placesOf(sheet)
-  const isIn = (drawn: Drawn): boolean => placementOf(drawn) !== 'absolute' && liesWithin(places, drawn, rect)
+  const isIn = (drawn: Drawn): boolean => {
+    if (placementOf(drawn) === 'absolute') return false
+    const home = homeOf(places, drawn)
+    return home ? contains(rect, home) : liesWithin(places, drawn, rect)
+  }
   return { charts: charts.filter(isIn), objects: objects.filter(isIn) }
 }
 
@@ -203,13 +216,13 @@ export function withPicturesBeside(sheet: Sheet, list: Rect): Rect {
 }
 
 /**
- * Has the pictures in a block that belong to their rows go with these. `move` says how far the cells under one go, and
+ * Has the pictures in a block that belong to their rows go with these. `move` says how far the cells of one go, and
  * null when they are deleted. Comes before rows change their heights. True when there are any.
  */
 export function movePictures(
   sheet: Sheet,
   block: Rect,
-  move: (under: Rect) => { dr: number; dc: number } | null,
+  move: (home: Rect) => { dr: number; dc: number } | null,
 ): boolean {
   const objects = objectsOf(sheet)
   if (objects.length === 0) return false
@@ -217,9 +230,9 @@ export function movePictures(
   const gone = new Set<DrawingObject>()
   const moved: (() => void)[] = []
   for (const o of objects) {
-    const under = cellsInRow(places, o)
-    if (!under || !contains(block, under)) continue
-    const by = move(under)
+    const home = homeOf(places, o)
+    if (!home || !contains(block, home)) continue
+    const by = move(home)
     forgetLeftCells(places, [o])
     const sizes = fullSizes(sheet, [o])
     if (by) moved.push(() => shift([o], sizes, sheet, by.dr, by.dc))

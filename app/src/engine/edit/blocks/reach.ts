@@ -1,7 +1,7 @@
 // How far whole rows and columns go when they are copied: to the end of all that somebody put
 // there, and not only of the cells.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { areaOf, contains, sameRect } from '../../core/rects.ts'
+import { areaOf, contains, sameRect, sharedPart } from '../../core/rects.ts'
 import { cellsUnder } from '../../drawing/follow-cells.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { Rect } from '../../types.ts'
@@ -25,7 +25,7 @@ export function reachOf(sheet: Sheet, selected: Rect, used: Rect): Rect {
   if (sameRect(selected, used)) return used
   const { charts, objects } = drawingsIn(sheet, selected)
   const places = placesOf(sheet)
-  const under = [...charts, ...objects].map(drawn => cellsUnder(places, drawn))
+  const under = [...charts, ...objects].flatMap(drawn => sharedPart(selected, cellsUnder(places, drawn)))
   const seen = grown(used, [...under, ...sheet.merges.filter(area => contains(selected, area))])
   const ruled = [...sheet.validations.map(({ range }) => range), ...sheet.condFormats.flatMap(({ ranges }) => ranges)]
   const isInside = (area: Rect): boolean => contains(selected, area) && area.r2 < MAX_ROWS - 1 && area.c2 < MAX_COLS - 1

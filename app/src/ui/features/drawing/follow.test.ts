@@ -562,6 +562,42 @@ test('a picture that lies within a row belongs to it', async () => {
   }
 })
 
+test('a photo belongs to its row also when it is wider than its column', async () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const prices = [3, 1, 2]
+  for (const [c, heading] of ['Flat', 'Price', 'Photo'].entries()) app.wb.setInput(sheet, 0, c, heading)
+  for (const [i, price] of prices.entries()) {
+    const r = i + 1
+    app.wb.setInput(sheet, r, 0, `Flat ${price}`)
+    app.wb.setInput(sheet, r, 1, price)
+    sheet.rowHeights.set(r, 120)
+    const shared = { kind: 'pic', src: 'data:,', anchor: { r, c: 2, dx: 0, dy: 0 }, w: 160, h: 100 } as const
+    sheet.objects.push({ ...shared, id: `p${price}`, name: `Photo ${price}`, placement: 'oneCell' })
+  }
+  const photos = (on = sheet): string[] =>
+    objectsOf(on)
+      .map(({ name, anchor }) => `${on.getValue(anchor.r, 0)}: ${name}`)
+      .sort()
+  const all = ['Flat 1: Photo 1', 'Flat 2: Photo 2', 'Flat 3: Photo 3']
+  app.selectCell(1, 1)
+  app.sortQuick(1)
+  assert.deepEqual([sheet.getValue(1, 1), photos()], [1, all])
+
+  // A flat that is let goes to another sheet, and its blank row is deleted.
+  const record = { r1: 2, c1: 0, r2: 2, c2: 2 }
+  app.setSelection(record)
+  await app.cut()
+  app.insertSheet()
+  app.selectCell(4, 0)
+  await app.paste()
+  assert.deepEqual(photos(app.sheet), [all[1]])
+  app.activateSheet(sheet)
+  app.setSelection(record)
+  app.shiftCells(record, 'down', false)
+  assert.deepEqual(photos(), [all[0], all[2]])
+})
+
 test('lines along the edges of the sheet stay straight, and drawings whose hidden rows are deleted show again', () => {
   const frameOf = ({ anchor, w, h }: DrawingObject): unknown[] => [anchor.r, anchor.dx, anchor.dy, w, h]
   const row = (r1: number, r2: number) => ({ r1, c1: 0, r2, c2: ALL_COLS })
