@@ -165,6 +165,13 @@ test('the formula bar belongs to the selected title or shape, and ties it to a c
   ] as const) {
     await select(what)
     await bar.click()
+    await page.keyboard.type('Own')
+    await page.keyboard.press('Enter')
+    await bar.click()
+    await page.keyboard.type(' text')
+    await page.keyboard.press('Enter')
+    assert.equal(await bar.inputValue(), 'Own text')
+    await bar.click()
     await page.keyboard.type('=')
     const { x, y } = await page.evaluate(() => {
       const { left, top } = app.grid.canvas.getBoundingClientRect()

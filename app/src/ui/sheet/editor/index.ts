@@ -137,7 +137,11 @@ export class Editor {
     }
     // A cell that may not be changed, or a drawing without a text, leaves the formula bar without an edit.
     this.fx.addEventListener('beforeinput', event => {
-      if (this.active) return
+      if (this.active) {
+        // "=" before anything else ties a title or shape to a cell, whose text comes in place of its own.
+        if (this.other && event.data === '=' && this.text === this.original) this.fx.select()
+        return
+      }
       event.preventDefault()
       app.refusesCells()
     })
