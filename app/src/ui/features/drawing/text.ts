@@ -57,12 +57,17 @@ function place(app: App, edit: TextEdit, stored: ShapeObject): void {
     whiteSpace: o.wrap === false ? 'pre' : 'pre-wrap',
   })
   const tall = Math.max(ta.scrollHeight, size * 1.22)
+  // White letters are seen by their outline alone. Half of it lies under them.
+  const outline = style?.fill ? style.outline : undefined
   const top = inner.y + textAbove(o, inner.h - tall / z, lines.length)
   Object.assign(ta.style, {
     left: `${frame.x + left * z}px`,
     top: `${frame.y + top * z}px`,
     height: `${tall}px`,
     color: o.font?.color ?? style?.fill ?? (style ? '#222222' : automaticTextColor(o.fill)),
+    webkitTextStroke: outline ? `${2 * (style?.outlineW ?? 1) * z}pt ${outline}` : '',
+    paintOrder: 'stroke',
+    caretColor: outline && automaticTextColor(outline) === '#ffffff' ? outline : '',
     textAlign: { l: 'left', c: 'center', r: 'right' }[align],
     textDecoration: o.font?.underline ? 'underline' : '',
     transformOrigin: `${(w / 2 - left) * z}px ${(h / 2 - top) * z}px`,
