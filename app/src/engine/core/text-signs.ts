@@ -62,23 +62,28 @@ const COMMA_FIELD = fieldOf(
 )
 const POINT_FIELD = fieldOf('\\d+\\.(?:\\d{1,2}|\\d{4,})', '0\\.\\d+', '\\d{1,3}(?:,\\d{3})+\\.\\d+')
 /** Several answers to a question: 1,3,4. */
-const PICKED = /(?:^|[\t\r\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/
+const PICKED = /(?<=^|[\t\r\n"])\d{1,2}(?:,\d{1,2}){2,}(?=$|[\t\r\n"])/g
+/** Among this many numbers, a single 1,3,4 is a slip. */
+const COMMAS_A_SLIP = 10
 /** Fewer such numbers may be anything else. */
 const LEAST_COMMAS = 3
+/** Cents below ten: two answers to a question, 3,12, don't look so. */
+const FEW_CENTS = /\d,0\d(?!\d)/
 
 /** The signs of a text with tabs: instruments, pages and other programs write numbers as people do in their country. */
 export function tabsIn(text: string): TextSigns {
   const start = text.slice(0, MOST_CHARACTERS)
   const commas = start.match(COMMA_FIELD)?.length ?? 0
-  const areDecimal = commas >= LEAST_COMMAS && commas > (start.match(POINT_FIELD)?.length ?? 0) && !PICKED.test(start)
+  const points = start.match(POINT_FIELD)?.length ?? 0
+  // Beside each price, 12,05, there may be a day or a time with a point.
+  const areMore = commas > points || (commas === points && FEW_CENTS.test(start))
+  const areDecimal = commas >= LEAST_COMMAS && areMore && commas >= COMMAS_A_SLIP * (start.match(PICKED)?.length ?? 0)
   return areDecimal ? { ...TABS, decimal: ',' } : TABS
 }
 
 /** Fields in quotes between commas, and a number with a decimal point there. */
 const QUOTED_FIELD = /(?<=^|[,\r\n])"[^"\r\n]*"(?=$|[,\r\n])/g
 const POINT_BETWEEN_COMMAS = /(?:^|[,\r\n])(?:[-+]?\d+\.\d+|"[-+]?\d+\.\d+")(?=$|[,\r\n])/
-/** Cents below ten: two answers to a question, "3,12", don't look so. */
-const FEW_CENTS = /\d,0\d\D/
 
 /** The signs of a text cut at commas: some banks and web services put amounts such as "1.250,00" in quotes there. */
 function commasIn(text: string): TextSigns {

@@ -16,6 +16,8 @@ export interface QueryColumn {
   readonly isCut?: boolean
   /** Numbers within its texts have decimal commas. Those that were a whole text are read already. */
   readonly hasCommas?: boolean
+  /** Its numbers have points all the same: they may be days, 3.10, or chapters. */
+  readonly hasPoints?: boolean
 }
 /** One value for each column. Dates and times are numbers; the column's type tells. */
 export type QueryRow = readonly CellValue[]

@@ -1,11 +1,11 @@
 // Finds the type that a column has by what most of its values are. The others stay the texts that they
 // are, as in cells: one "n/a" makes no texts of the numbers around it. Codes are another matter:
 // beside 007, the 12 is a code, too.
-import { ListedColumns } from '../../edit/entries/columns.ts'
+import { ListedColumns, type Kind as TextKind } from '../../edit/entries/columns.ts'
 import { PhoneColumns } from '../../edit/entries/phones.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
-import { asTyped, converter, isCode, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
+import { asTyped, converter, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
 
 /** What earlier data have told of a column. */
 export interface KnownType {
@@ -55,7 +55,7 @@ export class TypeFinder {
   /** How many values there are of each type. */
   readonly #counts = new Map<ColumnType, number>()
   /** Texts that aren't simply numbers, with how often each is there. */
-  readonly #texts = new Map<string, { times: number }>()
+  readonly #texts = new Map<string, { times: number; looks: TextKind | null }>()
   readonly #column = new ListedColumns()
   readonly #phones = new PhoneColumns()
   #hasNumbers = false
@@ -70,6 +70,7 @@ export class TypeFinder {
     if (typeof value === 'string') this.#addText(value)
     else if (typeof value === 'number') {
       this.#hasNumbers = true
+      this.#column.add(0, String(value))
       this.#count(this.#typeOfNumber(value))
     } else if (typeof value === 'boolean') this.#count('bool')
   }
@@ -87,20 +88,25 @@ export class TypeFinder {
     const plain = plainNumber(text)
     if (!Number.isNaN(plain)) {
       this.#count(numberKind(plain))
-      this.#column.addNumber(0, text)
+      this.#column.add(0, text)
       this.#phones.add(0, text, text)
     } else {
       const before = this.#texts.get(text)
-      if (before) before.times++
-      else if (this.#texts.size < MOST_TEXTS) {
-        this.#texts.set(text, { times: 1 })
+      if (before) {
+        before.times++
+        this.#column.addAgain(0, text, before.looks)
+      } else if (this.#texts.size < MOST_TEXTS) {
         const typed = asTyped(text)
-        this.#column.add(0, typed)
+        this.#texts.set(text, { times: 1, looks: this.#column.add(0, typed) })
         this.#phones.add(0, text, typed)
       } else this.#count(kindOfText(text) ?? 'any')
     }
   }
 
+  /** Tells that other columns have decimal commas. */
+  knowCommas(): void {
+    this.#column.knowCommas(0)
+  }
   /** Whether it was given amounts such as 950.50-. */
   get hasMinusBehind(): boolean {
     return this.#column.hasMinusBehind
@@ -126,23 +132,17 @@ export class TypeFinder {
     if (known.type === 'text' && !known.areWords) return this.#found('text')
     if (known.type === 'any' && !this.#hasNumbers && this.#phones.has(0)) return this.#found('text')
     const counts = this.#counts
-    const isAmount = AMOUNTS.some(type => type === known.type || counts.has(type))
-    if (isAmount) this.#column.add(0, '0.5')
-    // Beside 1.10.2 and 1;2, numbers are such names, too.
-    if (counts.size > 0 && this.#column.typed(0, '5') === null) return this.#found('text')
-
-    let [words, codes, haveDigits] = [counts.get('text') ?? 0, 0, false]
+    if (AMOUNTS.includes(known.type)) this.#column.add(0, '5%')
+    let [words, haveDigits] = [counts.get('text') ?? 0, false]
     for (const [text, { times }] of this.#texts) {
       const kind = this.#kindOf(text)
       if (kind && kind !== 'text') this.#count(kind, times)
       if (kind !== 'text') continue
       words++
-      if (isCode(text.trim())) codes++
       haveDigits ||= /\d/.test(text)
     }
     const family = this.#family()
-    const areCodes = codes > 0 && !isAmount && !this.#column.areNamesAbove(0)
-    if (areCodes && (family === null || family === 'numbers')) return this.#found('text')
+    if ((family === null || family === 'numbers') && this.#column.areNames(0)) return this.#found('text')
     const types = new Set([...counts.keys()].filter(type => FAMILIES.get(type) === family))
     const fitting = types.values().reduce((sum, type) => sum + counts.get(type)!, 0)
     if (FAMILIES.has(known.type) && (family === null || FAMILIES.get(known.type) === family)) types.add(known.type)

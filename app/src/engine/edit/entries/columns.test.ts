@@ -1,9 +1,16 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../../core/index.ts'
+import { COMMAS, signsOf } from '../../core/text-signs.ts'
+import { finish } from '../../data/query/environment.ts'
 import { TypeFinder } from '../../data/query/found-types.ts'
+import { withAuto } from '../../data/query/run.ts'
+import { textTable } from '../../data/query/sources/text.ts'
+import { typeText } from '../../files/text/read.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { asTypedHere } from './signs.ts'
 import { columnsOf, storeListed } from './store.ts'
 
 const thisYear = new Date().getFullYear()
@@ -239,4 +246,99 @@ test('the format of its cells tells what two numbers are', () => {
   assert.deepEqual(stored(['3/8', '1/2'], '# ?/?'), [0.375, 0.5])
   assert.equal(typeof stored(['3/14'], 'd-mmm')[0], 'number')
   assert.deepEqual(stored(['3/14'], '@'), ['3/14'])
+})
+
+/** The ways of a list into a workbook: each gives the values of its second column. */
+const ROADS: { [road: string]: (rows: readonly string[][], separator: string) => CellValue[] } = {
+  open(rows, separator) {
+    const text = rows.map(row => row.join(separator)).join('\n')
+    const wb = new Workbook()
+    typeText(wb, wb.sheets[0]!, text, signsOf(text, COMMAS))
+    return secondColumn(wb.sheets[0]!, rows.length)
+  },
+  paste(rows) {
+    const sheet = new Workbook().sheets[0]!
+    const { typed, read } = asTypedHere(rows)
+    const columns = columnsOf(sheet, { r: 0, c: 0 }, read)
+    for (const [r, row] of rows.entries()) {
+      for (const [c, text] of row.entries()) {
+        const entry = typed[r]![c]!
+        storeListed(sheet, r, c, text, entry === null ? null : columns.typed(c, entry))
+      }
+    }
+    return secondColumn(sheet, rows.length)
+  },
+  query(rows, separator) {
+    const text = rows.map(row => row.join(separator)).join('\n')
+    return withAuto(finish(textTable(text)), new Workbook()).rows.map(row => row[1]!)
+  },
+}
+const secondColumn = (sheet: Sheet, rows: number): CellValue[] =>
+  Array.from({ length: rows - 1 }, (_, i) => sheet.getValue(i + 1, 1))
+
+test('columns of real lists are read alike by opening, pasting and queries', () => {
+  const many = <T>(count: number, at: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => at(i))
+  const counts = many(200, i => 1 + ((i * 37) % 60))
+  /** Many counts with an odd text among them, which changes none of them. */
+  const besideCounts = (odd: string): [string[], CellValue[]] => [
+    counts.map(String).with(90, odd),
+    (counts as CellValue[]).with(90, odd),
+  ]
+  const days = ['03.10', '19.10', '24.12', '01.11']
+  const phones = many(12, i => `${601 + i} 234 56${i % 10}`)
+  /** Beside prices such as 12.05, and beside those such as 12,05. */
+  const cases: { [signs: string]: [texts: string[], values: CellValue[]][] } = {
+    '.,': [
+      ...['1/2', '3-5', '1;2', '007', '05', '1.1.1', '31.12.2026', '12E3', '2-', 'n/a', '+4930123456'].map(
+        besideCounts,
+      ),
+      stays('4711', '0815', '4712'),
+      stays('01067', '10115', '80331'),
+      stays('1.8', '1.9', '1.10', '1.10.2'),
+      stays('1.7', '1.8', '1.9', '1.10', '1.11'),
+      stays('38', '38/39', '40', '42/43'),
+      stays('1', '1;3', '2;3', '2'),
+      stays(...days),
+      stays('08.30', '17.45', '12.00'),
+      stays(...phones),
+      stays('601 234 567', '723 456 000', '777 123 456'),
+      stays(...phones, '601234567', '0'),
+      [
+        ['-$1250.50', '($5.00)', '$7'],
+        [-1250.5, -5, 7],
+      ],
+    ],
+    ',;': [
+      ...['1/2', '007', '1.1.1'].map(besideCounts),
+      stays('2.10', '1.9', '1.1'),
+      stays(...days),
+      stays(...phones, '723 456 000'),
+      [
+        ['1.250', '850', '12.400'],
+        [1250, 850, 12_400],
+      ],
+      [
+        ['1.250,00-', '12,50', '3-'],
+        [-1250, 12.5, -3],
+      ],
+      [
+        ['1 250 000', '601 234 567', '84 500'],
+        [1_250_000, 601_234_567, 84_500],
+      ],
+      [
+        [...many(30, i => `${i + 10},50`), 'n/a', '-'],
+        [...many(30, i => i + 10.5), 'n/a', '-'],
+      ],
+    ],
+  }
+  for (const [signs, columns] of Object.entries(cases)) {
+    const [decimal = '', separator = ''] = signs
+    for (const [texts, values] of columns) {
+      const rows = texts.map((text, i) => [`Item ${'abcdef'[i % 6]}`, text, `${12 + (i % 80)}${decimal}05`])
+      for (const [road, read] of Object.entries(ROADS)) {
+        const found = read([['Name', 'Value', 'Price'], ...rows], separator)
+        assert.deepEqual(found, values, `${road} ${signs} ${texts.slice(0, 4).join(' ')} ${texts[90] ?? ''}`)
+      }
+    }
+  }
 })

@@ -1,10 +1,13 @@
-// Lists of texts that arrive: from files, other programs, or texts that are split. What a text alone leaves open, its
-// column tells, so each is judged as a whole before any of it is stored. What may be no number is none: users would
-// hardly notice that 3-2 has become a day in March, or 0815 the number 815.
+// Lists of texts that arrive: from files, queries, other programs, or texts that are split. What a text alone leaves
+// open, its column tells, so each is judged as a whole before any of it is stored:
+// - What names something stays as it is written: users would hardly notice that 3-2 has become a day in March, 0815 the
+//   number 815, or 1.10 the number 1.1.
+// - Numbers beside such names are names, too, as 4711 is beside 0815. A few names among many numbers say nothing of
+//   them: they are slips, or stand above a table.
 import { CODE, inOrdinarySigns, monthIndex, wholeYear } from '../../core/index.ts'
 
 /** What a text looks like. Words, times and all that nothing here depends on have no kind. */
-type Kind =
+export type Kind =
   /** Digits alone. */
   | 'whole'
   | 'decimal'
@@ -16,8 +19,10 @@ type Kind =
   | 'code'
   /** 12E3, the number of a part or 12,000. */
   | 'power'
-  /** A result, a range or an answer; it could be a day without its year, or a month. */
+  /** A result or a range; it could be a day without its year, or a month. */
   | 'pair'
+  /** 1/2 and 38/39, which may have whole ones beside them. */
+  | 'size'
   /** 1 1/2 */
   | 'fraction'
   /** 12,5 and 0,125: decimals as most countries write them, or several answers. */
@@ -34,6 +39,8 @@ type Kind =
   | 'date'
   /** Mar 14 or 14-Mar */
   | 'dayOfMonth'
+  /** It says nothing of what is below it. */
+  | 'heading'
 
 /** Numbers of chemicals, and those of them that can't be a day. */
 export const CHEMICAL = /^\d{2,7}-\d\d-\d$/
@@ -45,6 +52,7 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^(?!0\d)\d+-$/, 'minusBehind'],
   [/^[-+]?(?:\d+,(?:\d\d?|\d{4,}|\d+[eE][-+]?\d+)|0,\d+)$/, 'comma'],
   [/^\d*\.\d+$/, 'decimal'],
+  [/^\d{1,3}\/\d{1,3}$/, 'size'],
   [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
   [CHEMICAL, 'chemical'],
   [/^\d+ \d+\/\d+$/, 'fraction'],
@@ -183,116 +191,136 @@ function kindOf(text: string): Kind | null {
 
 const THREE_BEHIND = /^[-+]?\d{1,3},\d{3}$/
 
-const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amount', 'fraction'])
+/** Numbers, whatever stands beside them in most columns. */
+const NUMBERS: ReadonlySet<Kind | null> = new Set(['whole', 'decimal', 'amount', 'fraction'])
 
 /** For each other text in a column, this many of its texts must be days for them to count as such. */
 const DAYS_A_TEXT = 4
 
-/** Each text such as 1;2 or 38/40 speaks for fewer whole numbers than this. */
-const NUMBERS_A_LIST = 5
+/** Each name in a column speaks for fewer numbers than this. */
+const NUMBERS_A_NAME = 5
+/** Whether some names tell what the numbers beside them are. One among many is a slip, or stands above a table. */
+const tell = (names: number, numbers: number): boolean => names * NUMBERS_A_NAME > numbers
 
-/** 3.10, a day without its year. Nor is 01.15 an amount, but a chapter. */
-const SHORT_DAY = /^(?:0\d+\.\d+|(?:[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2]))$/
+/** A day without its year, 3.10 or 03.10, and a time such as 08.30. */
+const SHORT_DAY = /^(?:(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])|(?:[01]\d|2[0-3])\.[0-5]\d)$/
 
 /** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
 
-/** Kinds of names that numbers may stand among: 2 is an answer beside 1;2, and 1.10 a version beside 1.10.2. */
-const TELLING: ReadonlySet<Kind | null> = new Set(['code', 'pair', 'several', 'version', 'dottedDay', 'comma'])
+/** The decimals of a column, which could be days, versions or chapters. */
+class Decimals {
+  /** All could be days or times. */
+  areDays = true
+  /** Some have zeros in front, as the days 03.10 and 05.11. */
+  arePadded = false
+  /** They go on counting as chapters do. */
+  goOn = false
+  /** Numbers beside them have commas: these may be something else. */
+  areBesideCommas = false
+  #last: [string, string, string] = ['', '', '']
+  #least = Infinity
+  #longestWithZero = 0
 
-/** Texts at the beginning of a column among which a table may have its heading. */
-const FIRST_TEXTS = 30
-/** More such names are no chance, and fewer numbers no table. */
-const [FEW_NAMES, MANY_NUMBERS] = [6, 10]
-
-/**
- * What stands above a table. Files of instruments begin with lines such as "Firmware 1.10.2" or "Serial 004711", which
- * say nothing of the measurements below the heading.
- */
-class LinesAbove {
-  #texts = 0
-  #names = 0
-  /** Numbers of digits that its codes have. */
-  readonly #codes = new Set<number>()
-  #hasHeading = false
-  #numbers = 0
-  readonly #lengths = new Set<number>()
-
-  add(kind: Kind | null, text: string): void {
-    if (this.#names > FEW_NAMES) return
-    this.#texts++
-    if (TELLING.has(kind)) {
-      this.#names++
-      if (kind === 'code') this.#codes.add(text.trim().length)
-      this.#hasHeading = false
-    } else if (kind !== null) {
-      if (SURE.has(kind)) this.addNumber(text.length)
-    } else if (this.#names > 0 && this.#texts <= FIRST_TEXTS && /\p{L}/u.test(text)) {
-      this.#hasHeading = true
-      this.#numbers = 0
-      this.#lengths.clear()
-    }
+  add(text: string): void {
+    this.goOn ||= countsOn(this.#last, text)
+    this.#last = [this.#last[1], this.#last[2], text]
+    this.areDays &&= SHORT_DAY.test(text)
+    this.arePadded ||= /^0\d/.test(text)
+    const places = text.length - text.indexOf('.') - 1
+    this.#least = Math.min(this.#least, places)
+    if (text.endsWith('0')) this.#longestWithZero = Math.max(this.#longestWithZero, places)
   }
-  /** Takes a plain number with this many characters. */
-  addNumber(length: number): void {
-    if (!this.#hasHeading) return
-    this.#numbers++
-    this.#lengths.add(length)
+  /** Whether 1.10 stands beside 1.9: as numbers they would lose what tells them from 1.1. */
+  get loseZeros(): boolean {
+    return this.#longestWithZero > this.#least
   }
-
-  /** Whether all names stand above the heading of a table of numbers. Postcodes below 04109 are as long as it. */
-  get areApart(): boolean {
-    if (!this.#hasHeading || this.#names > FEW_NAMES || this.#numbers < MANY_NUMBERS) return false
-    return this.#lengths.size > 1 || this.#lengths.isDisjointFrom(this.#codes)
+  get areNames(): boolean {
+    return this.goOn || (this.areBesideCommas && (this.loseZeros || (this.areDays && this.#least === 2)))
   }
 }
 
-/** What the texts of a column have told so far. */
-class Column {
-  readonly above = new LinesAbove()
+/** What the texts of a column tell of the numbers among them. */
+interface Told {
   /** Some texts may stay what they are: in most columns none has to be looked at again. */
-  isDoubtful = false
+  isDoubtful: boolean
+  hasAmounts: boolean
+  /** Whole numbers are codes, as 4711 is beside 0815. */
+  hasCodes: boolean
+  /** Whole numbers are sizes, or some of several answers. */
+  hasLists: boolean
+  hasVersions: boolean
+  /** 3.10 is a day, as it is beside 10.12.1625 and 05.11. */
+  hasDays: boolean
+}
+
+/** The texts of a column that were given so far. */
+class Column {
   texts = 0
-  /** How many of its texts are plain numbers, and how many have a minus behind them. */
-  numbers = 0
-  behind = 0
-  /** Plain numbers beside its texts. */
-  plain = 0
-  days = 0
   readonly months = new Months()
   readonly times = new RaceTimes()
-  codes = 0
-  /** Numbers of digits that its codes have. */
-  readonly lengths = new Set<number>()
-  /** Its last decimals. */
-  decimals: [string, string, string] = ['', '', '']
-  /** Its texts beside which a whole number may be one of several answers, or a size. */
-  lists = 0
-  hasCommas = false
-  hasVersions = false
+  readonly decimals = new Decimals()
   hasChemicals = false
-  hasDottedDays = false
-  /** All its decimals could be days, as 3.10 is in October, or chapters. */
-  hasOnlyDays = true
-  hasAmounts = false
   hasMinusBehind = false
-  hasFractions = false
+  readonly #counts = new Map<Kind | null, number>()
+  /** Numbers of digits that its codes have, and how many whole numbers have each. */
+  readonly #codes = new Set<number>()
+  readonly #wholes: number[] = []
+  #told: Told | undefined
 
-  /** Beside 0815, 4711 is a code and 12 is none. Beside several such codes, longer numbers go on with them. */
-  isCode({ length }: string): boolean {
-    return this.lengths.has(length) || (this.codes >= MANY_CODES && length > Math.min(...this.lengths))
+  count(kind: Kind | null, text: string): void {
+    this.texts++
+    this.#told = undefined
+    this.#counts.set(kind, this.has(kind) + 1)
+    const { length } = text.trim()
+    if (kind === 'code') this.#codes.add(length)
+    else if (kind === 'whole') this.#wholes[length] = (this.#wholes[length] ?? 0) + 1
   }
+  /** How many texts it has of some kinds. */
+  has(...kinds: (Kind | null)[]): number {
+    return kinds.reduce((sum, kind) => sum + (this.#counts.get(kind) ?? 0), 0)
+  }
+  get told(): Told {
+    return (this.#told ??= this.#tell())
+  }
+  /** Whether a whole number is as long as codes of the column. Beside several, longer ones go on with them. */
+  isLikeCodes(length: number): boolean {
+    return this.#codes.has(length) || (this.has('code') >= MANY_CODES && length > Math.min(...this.#codes))
+  }
+
+  #tell(): Told {
+    const { areNames, areDays, arePadded, loseZeros } = this.decimals
+    const numbers = this.has(...NUMBERS)
+    const hasAmounts = this.has('decimal', 'amount') > 0
+    /** As names, some decimals would keep what they lose as numbers: then a few texts are enough. */
+    const speak = (names: number): boolean => names > 0 && (loseZeros || tell(names, numbers))
+
+    // Codes are mostly of one length: where others have no zeros in front, 05 is a slip.
+    const codes = this.has('code')
+    const shortest = Math.min(...this.#codes)
+    const count = (isCounted: (length: number) => boolean): number =>
+      this.#wholes.reduce((sum, wholes, length) => (isCounted(length) ? sum + wholes : sum), 0)
+    const areAlike = codes + count(length => this.isLikeCodes(length)) >= count(length => !this.isLikeCodes(length))
+    const hasCodes = codes > 0 && codes >= count(length => length < shortest) && areAlike && !hasAmounts
+    return {
+      isDoubtful: numbers + this.has(null) < this.texts || areNames || arePadded,
+      hasAmounts,
+      hasCodes,
+      hasLists: !hasAmounts && this.has('fraction') === 0 && tell(this.has('comma', 'several', 'size'), numbers),
+      hasVersions: areNames || speak(this.has('version')),
+      hasDays: areDays && (arePadded || speak(this.has('dottedDay'))),
+    }
+  }
+
   /** Whether it holds numbers below its heading, of which some have a minus behind them; 2+ makes grades of them. */
   get isOfCounts(): boolean {
-    return this.numbers > 0 && this.texts - this.numbers - this.behind <= 1
-  }
-  /** Among many numbers, a single 12,5 or 1/2 makes no list of answers. */
-  get hasLists(): boolean {
-    return this.lists * NUMBERS_A_LIST > this.numbers + this.plain
+    const numbers = this.has(...NUMBERS)
+    return numbers > 0 && this.texts - numbers - this.has('minusBehind') <= 1
   }
   /** A heading is no day. */
   get isOfDays(): boolean {
-    return (this.texts - 1 - this.days) * DAYS_A_TEXT <= this.days
+    const days = this.has('dayOfMonth')
+    return (this.texts - 1 - days) * DAYS_A_TEXT <= days
   }
 }
 
@@ -307,60 +335,24 @@ export class ListedColumns {
     return this.#hasMinusBehind
   }
 
-  add(c: number, text: string): void {
-    if (text === '') return
+  /** Takes the next text of a column, and returns what it looks like. */
+  add(c: number, text: string): Kind | null {
+    if (text === '') return null
     const column = (this.#columns[c] ??= new Column())
-    column.texts++
     column.times.add(text)
-    const kind = kindOf(text)
-    column.above.add(kind, text)
-    column.isDoubtful ||= !SURE.has(kind)
-    if (kind !== null && SURE.has(kind)) column.numbers++
+    const found = kindOf(text)
+    // 01 may be the heading of a month, and balances may stand below the day that they are for.
+    const isHeading = column.texts === 0 && (found === 'dottedDay' || (found === 'code' && text.length < 3))
+    const kind = isHeading ? 'heading' : found
+    column.count(kind, text)
     switch (kind) {
-      case 'minusBehind':
-        column.behind++
+      case 'decimal':
+        column.decimals.add(text)
         break
-      case 'code':
-        // 01 may be the heading of a month.
-        if (column.texts === 1 && text.length < 3) break
-        column.codes++
-        column.lengths.add(text.trim().length)
-        break
-      case 'comma':
-        column.hasCommas = true
-        column.lists++
-        break
-      case 'several':
-        column.lists++
-        break
-      case 'pair':
-        // 5/1951 is a month among years.
-        if (/\/\d{1,3}$/.test(text)) column.lists++
-        break
-      case 'version':
-        column.hasVersions = true
-        break
-      case 'dottedDay':
-        // Balances may stand below the day that they are for.
-        column.hasDottedDays ||= column.texts > 1
-        break
-      case 'decimal': {
-        const { decimals } = column
-        if (countsOn(decimals, text)) {
-          column.hasVersions = true
-          column.isDoubtful = true
-          column.above.add('version', text)
-        }
-        column.decimals = [decimals[1], decimals[2], text]
-        column.hasOnlyDays &&= SHORT_DAY.test(text)
-        column.hasAmounts = true
-        break
-      }
       case 'chemical':
         column.hasChemicals ||= ONLY_CHEMICAL.test(text.trim())
         break
       case 'amount':
-        column.hasAmounts = true
         column.hasMinusBehind ||= /-\s*$/.test(inOrdinarySigns(text))
         this.#hasMinusBehind ||= column.hasMinusBehind
         break
@@ -369,26 +361,26 @@ export class ListedColumns {
         this.#dayFirst += Number(first > 12) - Number(second > 12)
         break
       }
-      case 'fraction':
-        column.hasFractions = true
-        break
       case 'dayOfMonth':
-        column.days++
         column.months.add(text)
     }
+    return found
+  }
+  /** Takes a text once more that was of this kind. */
+  addAgain(c: number, text: string, kind: Kind | null): void {
+    this.#columns[c]?.count(kind, text)
   }
 
-  /** Tells of a plain number that isn't added, but stands behind what was. */
-  addNumber(c: number, text: string): void {
+  /** Tells that the numbers of a column have points where others have decimal commas. */
+  knowCommas(c: number): void {
     const column = (this.#columns[c] ??= new Column())
-    column.plain++
-    if (column.hasOnlyDays && text.includes('.')) column.hasOnlyDays = SHORT_DAY.test(text)
-    column.above.addNumber(text.length)
+    column.decimals.areBesideCommas = true
   }
 
-  /** Whether codes and the like of a column only stand above its table of numbers, and say nothing of these. */
-  areNamesAbove(c: number): boolean {
-    return this.#columns[c]?.above.areApart ?? false
+  /** Whether the plain numbers of a column are names: codes, versions, days without a year, or one of several answers. */
+  areNames(c: number): boolean {
+    const told = this.#columns[c]?.told
+    return told !== undefined && (told.hasCodes || told.hasVersions || told.hasDays || told.hasLists)
   }
 
   /** How a text of a column is typed to become what it means; null for one that stays a text, however it reads. */
@@ -396,10 +388,10 @@ export class ListedColumns {
     const column = this.#columns[c]
     const time = column?.times.typed(text) ?? null
     if (time !== null) return time
-    if (!column?.isDoubtful) return text
+    if (!column?.told.isDoubtful) return text
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.
-    if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
+    if (kind === 'size' && column.has('fraction') > 0) return `0 ${text.trim()}`
     const isCount = column.hasMinusBehind || (this.#hasMinusBehind && column.isOfCounts)
     if (kind === 'minusBehind' && isCount) return `-${text.trim().slice(0, -1)}`
     if (this.#isText(column, kind, text)) return null
@@ -407,27 +399,25 @@ export class ListedColumns {
   }
 
   #isText(column: Column, kind: Kind | null, text: string): boolean {
-    const { hasVersions, hasDottedDays, hasOnlyDays, hasLists, hasAmounts, hasFractions } = column
+    const { hasAmounts, hasLists, hasVersions, hasDays, hasCodes } = column.told
     switch (kind) {
       case 'code':
       case 'comma':
       case 'pair':
+      case 'size':
       case 'several':
       case 'version':
       case 'dottedDay':
         return true
       case 'amount':
         // Beside 12,5 nobody knows whether 4,583 is a large number.
-        return column.hasCommas && THREE_BEHIND.test(text.trim()) && !column.above.areApart
+        return tell(column.has('comma'), column.has('decimal')) && THREE_BEHIND.test(text.trim())
       case 'whole':
-        if (column.above.areApart) return false
-        if (hasVersions) return true
-        return !hasAmounts && ((hasLists && !hasFractions) || column.isCode(text.trim()))
+        return hasVersions || hasLists || (hasCodes && column.isLikeCodes(text.trim().length))
+      case 'decimal':
+        return hasVersions || hasDays
       case 'power':
         return !hasAmounts
-      case 'decimal':
-        // 3.10 is a day, too, beside such days. Years are numbers.
-        return (hasVersions || (hasDottedDays && hasOnlyDays)) && !column.above.areApart
       case 'chemical':
         return column.hasChemicals
       case 'date':

@@ -2,36 +2,42 @@
 import { numberOfText } from '../../core/index.ts'
 import { PHONE_ABROAD } from '../../core/text-signs.ts'
 
-/** Amounts of that size mostly end in zeros. */
+/** Amounts of that size mostly end in zeros, and some telephone numbers do. */
 const PHONE = /^\s*[1-9]\d\d[ \u00a0]\d{3}[ \u00a0](?!000)\d{3}\s*$/
+const ROUND = /^\s*[1-9]\d\d[ \u00a0](?!000)\d{3}[ \u00a0]000\s*$/
 /** 030 123 456 is nothing else. */
 const WITH_PREFIX = /^\s*0\d+[ \u00a0]\d/
+/** A number without blanks may stand among the others, and 0 for none. */
+const PLAIN = /^\s*(?:0|[1-9]\d{8})\s*$/
 /** A single one may be an amount. */
 const LEAST_PHONES = 2
-
-/** Few telephone numbers end in zeros: among this many others, one that does is no amount. */
-const ROUND = /^\s*[1-9]\d\d[ \u00a0]\d{3}[ \u00a0]000\s*$/
-const OTHERS = 50
+/** Among this many telephone numbers, one that looks like an amount is none. */
+const PHONES_AN_AMOUNT = 10
+/** Where more amounts than telephone numbers came first, the rest needn't be looked at. */
+const MANY_AMOUNTS = 50
 
 /** Whether a text looks like a telephone number rather than like an amount. */
 export const isPhone = (text: string): boolean => PHONE.test(text)
 
-/** Tells which columns of a list hold telephone numbers: those whose only numbers look like them. */
+/** Tells which columns of a list hold telephone numbers: those whose numbers look like them. */
 export class PhoneColumns {
   readonly #phones: number[] = []
   readonly #round: number[] = []
+  readonly #amounts: number[] = []
 
   /** Takes a field, and how it is typed here; null for one that stays as it is. */
   add(c: number, field: string, typed: string | null): void {
-    const count = this.#phones[c] ?? 0
-    if (count < 0 || typed === null) return
-    if (isPhone(field)) this.#phones[c] = count + 1
-    else if (WITH_PREFIX.test(field) || PHONE_ABROAD.test(field.trim())) this.#phones[c] = count + LEAST_PHONES
+    const phones = this.#phones[c] ?? 0
+    const amounts = this.#amounts[c] ?? 0
+    if (typed === null || (amounts > MANY_AMOUNTS && amounts > phones)) return
+    if (isPhone(field)) this.#phones[c] = phones + 1
+    else if (WITH_PREFIX.test(field) || PHONE_ABROAD.test(field.trim())) this.#phones[c] = phones + LEAST_PHONES
     else if (ROUND.test(field)) this.#round[c] = (this.#round[c] ?? 0) + 1
-    else if (numberOfText(typed) !== null) this.#phones[c] = Number.NEGATIVE_INFINITY
+    else if (!PLAIN.test(field) && numberOfText(typed) !== null) this.#amounts[c] = amounts + 1
   }
 
   has(c: number): boolean {
-    return (this.#phones[c] ?? 0) >= Math.max(LEAST_PHONES, OTHERS * (this.#round[c] ?? 0))
+    const least = Math.max(LEAST_PHONES, this.#round[c] ?? 0, PHONES_AN_AMOUNT * (this.#amounts[c] ?? 0))
+    return (this.#phones[c] ?? 0) >= least
   }
 }

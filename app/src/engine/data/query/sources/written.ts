@@ -16,14 +16,16 @@ interface Body {
   /** The heading of a column, or its place where that has none. */
   headingOf(c: number): string
   /**
-   * How many more fields of a kind a column has than different words; less than 0 also when one of its fields is
-   * `other`.
+   * How many more fields of a kind a column has than different words; less than 0 also when more than a few of its
+   * fields are `other`.
    */
   lead(c: number, isOfKind: (field: string) => boolean, other: RegExp): number
 }
 
 /** A column that begins with this many more words is one of words. */
 const MANY_WORDS = 1000
+/** Among this many fields of a kind, another one is a slip. */
+const FIELDS_A_SLIP = 5
 
 function bodyOf(rows: Rows): Body {
   const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
@@ -35,18 +37,18 @@ function bodyOf(rows: Rows): Body {
   return {
     headingOf: c => String(rows[first - 1]?.[c] ?? c).trim(),
     lead(c, isOfKind, other) {
-      let fields = 0
+      let [fields, others] = [0, 0]
       const words = new Set<string>()
       for (let r = first; r <= last; r++) {
         const field = rows[r]![c]
         if (typeof field !== 'string' || words.has(field) || field.trim() === '') continue
         if (isOfKind(field)) fields++
-        else if (other.test(field)) return -1
+        else if (other.test(field)) others++
         // The last row may begin with "Total".
         else if (/\d/.test(field) || r < last || r === first || c !== firstFilled) words.add(field)
         if (words.size > fields + MANY_WORDS) return -1
       }
-      return fields - words.size
+      return others * FIELDS_A_SLIP > fields ? -1 : fields - words.size
     },
   }
 }
@@ -146,25 +148,25 @@ function* withPoints(rows: readonly CellValue[][], columns: readonly number[], i
   }
 }
 
-/** Has the numbers of a text read as they are written, and gives what they tell and whether all have decimal commas. */
+/** Has the numbers of a text read as they are written, and gives what they tell of it. */
 function* readNumbers(
   rows: readonly CellValue[][],
   text: string,
   delimiter: string,
   chosen: Written['decimal'],
   known: Written,
-): Work<{ told: Written; isAll: boolean }> {
-  if (chosen === '.') return { told: {}, isAll: false }
+): Work<Commas & { isAll: boolean }> {
+  if (chosen === '.') return { ...NO_COMMAS, isAll: false }
   if (chosen === ',') {
     const body = bodyOf(rows)
     const columns = [...(rows[0]?.keys() ?? [])]
     const numbers = columns.filter(c => body.lead(c, isNumber, NOTHING) >= 0)
     yield* withPoints(rows, numbers, true)
-    return { told: {}, isAll: true }
+    return { columns: numbers, told: {}, isAll: true }
   }
   const { columns, isAll = false, told } = yield* findCommas(rows, text, delimiter, known)
   yield* withPoints(rows, columns, isAll)
-  return { told, isAll }
+  return { columns, told, isAll }
 }
 
 // ---- dates ----
@@ -246,10 +248,17 @@ export function* readWritten(
   chosen: WrittenAs,
   known: Written,
 ): Work<[QueryTable, Written]> {
-  const { told, isAll } = yield* readNumbers(table.rows as CellValue[][], text, delimiter, chosen.decimal, known)
+  const rows = table.rows as CellValue[][]
+  const { told, columns, isAll } = yield* readNumbers(rows, text, delimiter, chosen.decimal, known)
   const proven = chosen.dayFirst === undefined ? isDayFirst(table) : undefined
   const isFirst = chosen.dayFirst ?? proven ?? known.dayFirst ?? false
   const found = joined(known, { ...told, ...(proven !== undefined && { dayFirst: proven }) })
   const read = isFirst ? withDayFirst(table) : table
-  return [isAll ? { ...read, cols: read.cols.map(col => ({ ...col, hasCommas: true })) } : read, found]
+  if (!isAll) return [read, found]
+  const cols = read.cols.map((col, c) => ({
+    ...col,
+    hasCommas: true,
+    ...(!columns.includes(c) && { hasPoints: true }),
+  }))
+  return [{ ...read, cols }, found]
 }

@@ -60,6 +60,7 @@ export function* findTypes(
   known: readonly (KnownType | undefined)[] = [],
 ): Work<FoundType[]> {
   const finders = places.map((c, i) => new TypeFinder(cols[c]!.type, known[i]))
+  for (const [i, c] of places.entries()) if (cols[c]!.hasPoints) finders[i]!.knowCommas()
   for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
     const end = Math.min(start + ROWS_AT_ONCE, rows.length)
     for (const [i, c] of places.entries()) for (let r = start; r < end; r++) finders[i]!.add(rows[r]![c])

@@ -80,8 +80,10 @@ export function* mapColumns(
 }
 
 /** What a column that is made of others has in common with them: how numbers are written in its texts. */
-export const writtenLike = (...cols: readonly QueryColumn[]): Pick<QueryColumn, 'hasCommas'> =>
-  cols.some(({ hasCommas }) => hasCommas) ? { hasCommas: true } : {}
+export const writtenLike = (...cols: readonly QueryColumn[]): Pick<QueryColumn, 'hasCommas' | 'hasPoints'> => ({
+  ...(cols.some(({ hasCommas }) => hasCommas) && { hasCommas: true }),
+  ...(cols.some(({ hasPoints }) => hasPoints) && { hasPoints: true }),
+})
 
 /** The columns with another type for some of them. */
 export const retyped = (cols: readonly QueryColumn[], places: readonly number[], type: ColumnType): QueryColumn[] =>
