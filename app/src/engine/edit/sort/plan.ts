@@ -16,8 +16,6 @@ export interface SortPlan {
   groups: readonly (readonly number[])[]
   /** Columns whose contents keep their places. Formats and notes go with the records all the same. */
   kept: ReadonlySet<number>
-  /** The first record, when it stays on top because the formulas of a column go on from its value; else null. */
-  start: { r: number; c: number } | null
 }
 
 // ---- formulas that go on from the record above ----
@@ -114,7 +112,8 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPl
   const { r1, c1, r2, c2 } = records
   const arrays = arraysIn(sheet, records)
   const kept = new Set<number>()
-  let start: SortPlan['start'] = null
+  // The first record stays on top when the formulas of a column go on from its value.
+  let isOpened = false
   for (const { c1: first, c2: last } of arrays)
     for (let c = Math.max(c1, first); c <= Math.min(c2, last); c++) kept.add(c)
   for (const c of formulaColumns(sheet, records)) {
@@ -124,11 +123,11 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPl
     kept.add(c)
     // Numbers that only count go on from whatever stands first.
     const first = sheet.getCell(r1, c)
-    if (running.own && first && isOpening(first)) start = { r: r1, c }
+    if (running.own && first && isOpening(first)) isOpened = true
   }
-  const area = start ? { r1: r1 + 1, c1, r2, c2 } : records
+  const area = isOpened ? { r1: r1 + 1, c1, r2, c2 } : records
   const groups = inGroups ? groupsBetween(sheet, area, summaryRows(sheet, area)) : [movingRows(sheet, area.r1, area.r2)]
-  return { groups, kept, start }
+  return { groups, kept }
 }
 
 /** Why the records of a list can't be sorted by some columns, as a sentence; null when they can. */

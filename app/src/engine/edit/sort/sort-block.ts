@@ -3,7 +3,7 @@ import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
-import { planSort, type SortPlan } from './plan.ts'
+import { planSort } from './plan.ts'
 import { Moves, rearrange } from './rearrange.ts'
 
 export interface SortOptions {
@@ -41,25 +41,16 @@ export function isInOrder(sheet: Sheet, { r1, r2 }: Rect, keys: readonly SortKey
   return sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
 }
 
-/**
- * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Gives the cell
- * that the formulas of a column go on from, when its record stays on top for that.
- */
-export function sortBlock(
-  sheet: Sheet,
-  block: Rect,
-  keys: readonly SortKey[],
-  options: SortOptions,
-): SortPlan['start'] {
+/** Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. */
+export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], options: SortOptions): void {
   const { header, caseSensitive = false, byColumns = false, inGroups = false } = options
   if (byColumns) {
     const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
     rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
-    return null
+    return
   }
-  const { groups, kept, start } = planSort(sheet, recordsOf(sheet, block, header), inGroups)
+  const { groups, kept } = planSort(sheet, recordsOf(sheet, block, header), inGroups)
   const sorted = groups.map(rows => sortedRows(sheet, rows, keys, caseSensitive))
   rearrange(sheet, block, new Moves(groups.flat(), sorted.flat()), true, kept)
   if (keys[0]) noteSort(sheet, block, keys[0])
-  return start
 }

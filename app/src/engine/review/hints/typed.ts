@@ -62,7 +62,7 @@ const SMALL_WITH_COMMA = /^[-+]?0,\d{3}$/
 export function smallWithComma(text: string): TypingHint | null {
   if (!SMALL_WITH_COMMA.test(text)) return null
   const meant = text.replace(',', '.')
-  const hint = `"${text}" was taken as ${parseInput(text).value}. Decimals stand behind a point: type ${meant}.`
+  const hint = `"${text}" was taken as ${parseInput(text).value}. For decimals, type ${meant}.`
   return { kind: 'smallWithComma', text: hint }
 }
 
@@ -86,19 +86,9 @@ export function pointedAmount(text: string): TypingHint | null {
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.
   if (numberOfText(text) !== null || /^\+\d+ /.test(text) || isPhone(text)) return null
-  const parted = ordinaryAmount(text)
-  if (parted !== text && parted.includes(',')) {
-    const hint = `"${text}" is a text, which sums leave out. Commas part thousands: type ${parted}.`
-    return { kind: 'thousands', text: hint }
-  }
-  const pointed = withPoint(text)
-  if (pointed !== null && numberOfText(pointed) !== null) {
-    const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
-    return { kind: 'decimalComma', text: hint }
-  }
   const amount = foreignAmount(text)
   if (amount !== null) {
-    return { kind: 'currency', text: `"${text}" is a text, which sums leave out. Type the number alone: ${amount}.` }
+    return { kind: 'amount', text: `"${text}" is a text, which sums leave out. For the number, type ${amount}.` }
   }
   const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
   const date = day && !POSITION.test(text) ? `${month}/${day}/${year}` : ''

@@ -62,12 +62,12 @@ const MINUS_BEHIND = /^\s*([1-9]\d*)-\s*$/
 /** "- 29.70", as amounts stand on printed statements. */
 const MINUS_APART = /^\s*-\s+\d+(?:,\d{3})*(?:\.\d+)?\s*$/
 
-const typedAlone = (number: string | null): string | null => number && `Type the number alone: ${number}.`
+const typedAlone = (number: string | null): string | null => number && `For the number, type ${number}.`
 
 /** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
 function countedAs(text: string): string | null {
   const [, behind] = MINUS_BEHIND.exec(text) ?? []
-  if (behind !== undefined) return `If it means -${behind}, type it like this.`
+  if (behind !== undefined) return `For the number, type -${behind}.`
   return typedAlone(MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text))
 }
 

@@ -1088,25 +1088,15 @@ test('only rows of folded groups are said to stay: those that were hidden by han
   }
 })
 
-test('hidden columns are copied, and not without a word', async t => {
-  const told: string[] = []
-  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+test('hidden columns are copied, unless only what shows was selected', async () => {
   const { app, clipboard } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1' })
   app.sheet.hiddenCols.add(1)
   app.setSelection(rect('A1:C1'))
   await app.copy()
   assert.equal(clipboard.text, 'ID\tName\tQ1\r\n')
-  assert.match(told.join(), /^A hidden column is copied, too\./)
   app.sel.ranges = [rect('A1'), rect('C1')]
   await app.copy()
-  assert.deepEqual([clipboard.text, told.length], ['ID\tQ1\r\n', 1])
-  // Who copies the list again knows it; another hidden column is news.
-  app.setSelection(rect('A1:C1'))
-  await app.copy()
-  assert.equal(told.length, 1)
-  app.sheet.hiddenCols.add(2)
-  await app.copy()
-  assert.equal(told.length, 2)
+  assert.equal(clipboard.text, 'ID\tQ1\r\n')
 })
 
 test('what other programs get', async () => {

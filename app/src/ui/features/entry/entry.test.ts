@@ -8,7 +8,7 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, copyTo, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 import { mistakeIn } from './typed-text.ts'
 
@@ -433,24 +433,21 @@ test('a sum says nothing of an entry while the notice about it stands there', t 
 
 test('who types a unit where a formula counts, or a word that no formula knows, is told once', t => {
   const cases: [entries: string[], said: string[]][] = [
-    [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. Type the number alone: 2.']],
-    [['134[3]', '3', '=SUM(A1:A2)'], ['"134[3]" in A1 is a text, which sums leave out. Type the number alone: 134.']],
-    [['1,234¹', '3', '=SUM(A1:A2)'], ['"1,234¹" in A1 is a text, which sums leave out. Type the number alone: 1,234.']],
+    [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. For the number, type 2.']],
+    [['134[3]', '3', '=SUM(A1:A2)'], ['"134[3]" in A1 is a text, which sums leave out. For the number, type 134.']],
+    [['1,234¹', '3', '=SUM(A1:A2)'], ['"1,234¹" in A1 is a text, which sums leave out. For the number, type 1,234.']],
     [['10³', '3', '=SUM(A1:A2)'], []],
-    [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. If it means -6, type it like this.']],
+    [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. For the number, type -6.']],
     [
       ['12', '- 29.70', '=SUM(A1:A2)'],
-      ['"- 29.70" in A2 is a text, which sums leave out. Type the number alone: -29.70.'],
+      ['"- 29.70" in A2 is a text, which sums leave out. For the number, type -29.70.'],
     ],
     [
       ["'EUR 1'250.00", '5', '=SUM(A1:A2)'],
-      [`"EUR 1'250.00" in A1 is a text, which sums leave out. Type the number alone: 1250.00.`],
+      [`"EUR 1'250.00" in A1 is a text, which sums leave out. For the number, type 1250.00.`],
     ],
-    [['3,5 kg', '=A1*2'], ['"3,5 kg" in A1 is a text, which sums leave out. Type the number alone: 3.5.']],
-    [
-      ['=SUM(A2:A4)', '5', '12 euros', '4 l'],
-      ['"12 euros" is a text, which sums leave out. Type the number alone: 12.'],
-    ],
+    [['3,5 kg', '=A1*2'], ['"3,5 kg" in A1 is a text, which sums leave out. For the number, type 3.5.']],
+    [['=SUM(A2:A4)', '5', '12 euros', '4 l'], ['"12 euros" is a text, which sums leave out. For the number, type 12.']],
     [
       ["'12", '3', '=SUM(A1:A2)', "'4", '=MAX(A1:A4)'],
       [
@@ -459,7 +456,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     ],
     [
       ['5', '3 kg', '=SUMIFS(A1:A2,A1:A2,">4")'],
-      ['"3 kg" in A2 is a text, which sums leave out. Type the number alone: 3.'],
+      ['"3 kg" in A2 is a text, which sums leave out. For the number, type 3.'],
     ],
     [["'12", '5', '7', '=SUMIFS(A2:A3,A1:A2,"12")', '=SUMIF(A1:A2,"12",A2:A3)'], []],
     [["'6666655554444333", '3', '=SUM(A1:A2)'], []],
@@ -535,21 +532,27 @@ test('a result or a year that became a date, or a phone number without its zero,
   assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)
   app.doUndo()
   assert.equal(typeof app.sheet.getValue(0, 1), 'number')
+  // Among dates a day is meant.
+  const dates = appWithRows('Date')
+  for (const r of [1, 2]) type(dates, r, 0, `2-${r}`)
+  assert.equal(offers.length, 3)
 })
 
-test('who keeps a code is asked of the next one, too; the question goes with the entry', t => {
+test('who keeps a code keeps those typed below it since, and is asked of the next one; the question goes with the entry', t => {
   const app = headlessApp()
   const asked: string[] = []
   let keep = (): void => {}
   t.mock.method(notices, 'show', (text: string, _ms: number, offer?: NoticeAction) => {
     asked.push(text)
     keep = offer!.run
-    return { remove: () => void asked.push('gone') }
+    return { remove: () => void asked.push('gone'), isConnected: true }
   })
   type(app, 0, 0, '04109')
+  type(app, 1, 0, '01067')
   type(app, 0, 1, '0170')
   assert.deepEqual(asked.splice(0), ['"04109" was taken as a number, 4109.'])
   keep()
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ["'04109|0170", "'01067|"])
   type(app, 0, 2, '0341')
   assert.deepEqual(asked.splice(0), ['gone', '"0341" was taken as a number, 341.'])
   app.doUndo()

@@ -2,7 +2,7 @@
 // window: who has read it knows. Only who was right to doubt is asked again.
 import { isErr } from '../../../engine/core/index.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
-import { formatValue } from '../../../engine/format/index.ts'
+import { formatValue, showsDays } from '../../../engine/format/index.ts'
 import { unsortedLookup } from '../../../engine/review/hints/lookups.ts'
 import { commasRead, misreadAs, overQueryData, wholeShare } from '../../../engine/review/hints/misread.ts'
 import { mistakenPart, movedList, unknownCondition, unknownWord } from '../../../engine/review/hints/mistakes.ts'
@@ -41,8 +41,13 @@ function isFirst(app: App, notice: string): boolean {
   return !known.has(notice) && !!known.add(notice)
 }
 
-/** The entries that each window offered to keep as typed, by the kind of their notice, and how they were read. */
-const offered = new WeakMap<App, Map<string, CellAt & { value: number; notice: HTMLElement | null }>>()
+/** An entry that can be kept as typed, and how it was read. */
+interface Offered extends CellAt {
+  value: number
+  meant: string | number
+}
+/** What each window offered to keep last, by the kind of the notice; further ones of that column join the first. */
+const offered = new WeakMap<App, Map<string, { entries: [Offered, ...Offered[]]; notice: HTMLElement | null }>>()
 
 /** The notice that came last, with the entry of which it speaks. */
 const shown = new WeakMap<App, CellAt & { input: string; notice: HTMLElement | null }>()
@@ -63,7 +68,8 @@ changeFollowers.push({ begin: () => {}, end: endNotice })
  */
 function takeBack(app: App): void {
   const offers = offered.get(app)
-  for (const [kind, { uid, r, c, value, notice }] of offers ?? []) {
+  for (const [kind, { entries, notice }] of offers ?? []) {
+    const [{ uid, r, c, value }] = entries
     if (app.wb.sheetByUid(uid)?.getValue(r, c) === value) continue
     notice?.remove()
     offers?.delete(kind)
@@ -72,27 +78,46 @@ function takeBack(app: App): void {
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
-/** Offers to make a text of a result that has become a date, or of a code that has become a number; whether it did. */
-function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): boolean {
-  const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
-  const misread = misreadAs(typed, value, format)
-  // A format for postcodes shows their zeros.
-  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.kind)) return false
-  const { kind, what, meant } = misread
-  const keepOn = (sheet: Sheet): void => {
-    if (sheet.getValue(r, c) !== value) return
-    app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
+/** Whether a date is meant in a cell: below another one, or a heading that says so. */
+function isForDates(sheet: Sheet, { r, c }: CellAt): boolean {
+  const above = r === 0 ? null : sheet.getValue(r - 1, c)
+  if (typeof above === 'string') return /\b(birth)?(date|day)\b/i.test(above)
+  return above !== null && showsDays(sheet.getStyle(r - 1, c).numFmt)
+}
+
+/** Gives entries of a column back what was typed, as far as they still are as they were read. */
+function keepOn(app: App, sheet: Sheet, entries: readonly Offered[]): void {
+  const left = entries.filter(({ r, c, value }) => sheet.getValue(r, c) === value)
+  const rects = left.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
+  if (left.length === 0) return
+  app.act('Typing', { type: 'cells', sheet, rects }, () => {
+    for (const { r, c, meant } of left) {
       sheet.wb.setStyle(sheet, r, c, { numFmt: null })
       sheet.wb.setValue(sheet, r, c, meant)
-    })
-  }
+    }
+  })
+}
+
+/** Offers to make a text of a result that has become a date, or of a code that has become a number; whether it did. */
+function offerText(app: App, sheet: Sheet, home: CellAt, typed: string, value: number): boolean {
+  const { uid, r, c } = home
+  const format = sheet.getStyle(r, c).numFmt
+  const misread = misreadAs(typed, value, format)
+  // A format for postcodes shows their zeros.
+  if (!misread || formatValue(value, format).text === typed) return false
+  const { kind, what, meant } = misread
+  const entry = { ...home, value, meant }
+  const last = offered.get(app)?.get(kind)
+  // Who types on before reading the notice means the next ones in the same way.
+  if (last?.notice?.isConnected && last.entries[0].uid === uid && last.entries[0].c === c) last.entries.push(entry)
+  if ((kind === 'date' && isForDates(sheet, home)) || !isFirst(app, kind)) return false
+  const entries: [Offered, ...Offered[]] = [entry]
   const keep = (): void => {
-    app.withItsGroup(uid, 'Typing', keepOn)
+    app.withItsGroup(uid, 'Typing', each => keepOn(app, each, entries))
     app.grid.canvas.focus()
   }
-  const action = { label: `Keep ${typed}`, run: keep }
-  const notice = notices.show(`"${typed}" was taken as ${what}.`, DECIDING_TIME, action)
-  offered.set(app, (offered.get(app) ?? new Map()).set(kind, { uid, r, c, value, notice }))
+  const notice = notices.show(`"${typed}" was taken as ${what}.`, DECIDING_TIME, { label: `Keep ${typed}`, run: keep })
+  offered.set(app, (offered.get(app) ?? new Map()).set(kind, { entries, notice }))
   return true
 }
 
@@ -144,7 +169,7 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
   if (typeof value !== 'number') return false
   return (
     tell(smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home)) ||
-    offerText(app, home, text, value)
+    offerText(app, sheet, home, text, value)
   )
 }
 
@@ -163,7 +188,7 @@ export function watchColumn(app: App, sheet: Sheet, { t, i = 0, prev }: TableEdi
     if (!before || beside() === before) return false
     const { name } = t.columns[i]!
     const others = isFiltered ? 'those that the filter hides' : 'those above'
-    const text = `All rows of "${name}" have the new formula now, also ${others}. To change only some, undo, select them, and end it with Ctrl+Enter.`
+    const text = `All rows of "${name}" have the new formula now, also ${others}. To change only some rows, undo this, select them, type the formula and press Ctrl+Enter.`
     return tellHow(app, { kind: `column ${t.name} ${name}`, text }, home)
   }
 }
@@ -192,7 +217,7 @@ export function tellListReading(app: App, rows: readonly (readonly string[])[], 
     for (const [j, field] of row.entries()) {
       const text = read[i]![j]!.trim()
       const hint = commasRead(field, text) ?? howToType(text) ?? pointedAmount(text)
-      const isAnswer = hint?.kind === 'decimalComma' && first.some(other => ANSWERS.test(other[j] ?? ''))
+      const isAnswer = hint?.kind === 'amount' && first.some(other => ANSWERS.test(other[j] ?? ''))
       if (!isAnswer) tellHow(app, hint)
     }
   }

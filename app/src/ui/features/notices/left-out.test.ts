@@ -713,6 +713,9 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
       assert.equal(heard().all.includes(passed), isPassed, `${entries} ${text}`)
     }
   }
+  const months = appWithRows('Cost|Jan', 'a|10', 'b|20', 'Total|=SUM(B2:B3)')
+  await copyTo(months, 'B1:B4', 'C1')
+  assert.equal(heard().said, null)
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
   app.fillDrag(rect('B1'), rect('B1:B5'), false)
   assert.equal(heard().said, 'The totals in row 3 were replaced.')
@@ -720,7 +723,7 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
 
 test('who pastes a new edition over a longer list hears what is left of that', async t => {
   const heard = listen(t)
-  const left = 'Rows 4 to 5 are left of the list that stood here, which was longer.'
+  const left = 'Rows 4 to 5 are left over from the longer list that stood here.'
   const cases: [text: string, at: number, said: string | null][] = [
     ['Item\tAmt\nc\t1\nd\t2', 0, left],
     ['Name\tAmt\nc\t1\nd\t2', 0, null],
@@ -740,7 +743,7 @@ test('who pastes a new edition over a longer list hears what is left of that', a
 test('records without headings are a new edition when they replace most of a list', async t => {
   const heard = listen(t)
   const rows = (count: number): string[] => Array.from({ length: count }, (_, i) => `n${i}|${i}`)
-  const left = 'Row 14 is left of the list that stood here, which was longer.'
+  const left = 'Row 14 is left over from the longer list that stood here.'
   for (const [count, said] of [
     [12, left],
     [9, null],
@@ -805,7 +808,7 @@ test('what is left of the old list, and what stands beside other records, is tol
   await pasteText(app, 'A1', 'Flat\tPrice\nB\t20\nC\t30')
   const said = show.mock.calls.map(({ arguments: [text] }: { arguments: unknown[] }) => text)
   assert.equal(said.length, 1)
-  assert.match(String(said[0]), /^The entries in "Owner" stayed .* Row 4 is left of the list/)
+  assert.match(String(said[0]), /^The entries in "Owner" stayed .* Row 4 is left over from the longer list/)
 })
 
 test('who pastes what may not be typed there is told', async t => {
@@ -1583,7 +1586,9 @@ test('who enters a record learns which other sheets list the records without it'
     const enter = (row: number, c: number, text: string): number => {
       told.mock.resetCalls()
       type(app, `${'AB'[c]}${row + 1}`, text)
-      return told.mock.calls.filter(({ arguments: [text] }) => String(text).startsWith('"Plan" lists')).length
+      return told.mock.calls.filter(({ arguments: [text] }) =>
+        String(text).startsWith('The new record is missing on "Plan"'),
+      ).length
     }
     const what = JSON.stringify([formulas, r])
     assert.equal(enter(r, 0, 'Cake'), Number(isTold), what)

@@ -70,7 +70,7 @@ function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => 
 export function noLongerMatch(sheets: readonly Sheet[], rows = 'these rows'): string | null {
   if (sheets.length === 0) return null
   const names = new Intl.ListFormat('en').format(sheets.map(({ name }) => `"${name}"`))
-  return `Formulas on ${names} read ${rows} by their place, so they show other records now. Undo this, and look the records up by name.`
+  return `Formulas on ${names} read ${rows} by their place, so they show other records now. Undo this. XLOOKUP finds records by name, wherever they stand.`
 }
 
 /** Says which rows below an area are left of a longer list that stood there; null without any. */
@@ -78,7 +78,7 @@ function rowsLeft(sheet: Sheet, area: Rect): string | null {
   const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
   if (last < first) return null
   const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
-  return `${rows} left of the list that stood here, which was longer. Delete what no longer counts.`
+  return `${rows} left over from the longer list that stood here. Delete what no longer counts.`
 }
 
 /**

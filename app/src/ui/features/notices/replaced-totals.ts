@@ -1,6 +1,7 @@
 // A list that is pasted or filled over a shorter one goes on over its totals. What reads them reads a record then, so a
 // notice says so.
 import { isTotalRow, totalsAmong } from '../../../engine/edit/lists/totals.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -9,6 +10,10 @@ import { toastOfChange } from '../../widgets/index.ts'
 
 const holdsNumber = (sheet: Sheet, { c1, c2 }: Rect, r: number): boolean =>
   sheet.iterValues({ r1: r, c1, r2: r, c2 }).some(([, , value]) => typeof value === 'number')
+
+/** Whether a row of an area holds a record. Who copies a whole column has another total there. */
+const holdsRecord = (sheet: Sheet, area: Rect, r: number): boolean =>
+  holdsNumber(sheet, area, r) && !cellsIn(sheet, { ...area, r1: r, r2: r }).some(({ isFormula }) => isFormula)
 
 /**
  * The totals in the rows of an area whose sums stand in other columns of its list, as those of amounts do that are
@@ -33,7 +38,7 @@ export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
   const beside = totals.length > 0 ? [] : totalsBeside(sheet, area)
   const rowOf = (r: number): string => (app.inGroup ? `row ${r + 1} of "${sheet.name}"` : `row ${r + 1}`)
   return () => {
-    const passed = beside.find(r => holdsNumber(sheet, area, r))
+    const passed = beside.find(r => holdsRecord(sheet, area, r))
     if (passed !== undefined) {
       toastOfChange(
         `The totals in ${rowOf(passed)} stand between records now. Undo this and insert rows above them first.`,

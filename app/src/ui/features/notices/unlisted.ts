@@ -20,6 +20,5 @@ export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: reado
   toldLast.set(wb, { uid, r })
   if (last?.uid === uid && last.r === r - 1) return
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
-  const list = others.length === 1 ? 'lists' : 'list'
-  toastOfChange(`${names} ${list} these records one by one, without the new one. Add a row for it there.`, 12_000)
+  toastOfChange(`The new record is missing on ${names}. Add a row for it there.`, 12_000)
 }

@@ -1,7 +1,6 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
 
-import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
@@ -12,7 +11,7 @@ import { noteReadersByPlace } from '../../../../engine/edit/readers/by-place.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
-import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
+import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
@@ -48,9 +47,6 @@ const HAS_MORE =
   'Right beside this list stand entries that are no part of it. If you sort it alone, they no longer match its records. What do you want to sort?'
 
 const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
-
-const staysOnTop = ({ r, c }: { r: number; c: number }): string =>
-  `Row ${r + 1} stays on top: the formulas in column ${colToName(c)} go on from its value.`
 
 const readsElsewhere = ({ moving, fixed }: Reading): string =>
   `Formulas with references such as ${moving} read other cells now that their rows have moved. Undo this, write ${fixed}, and sort again.`
@@ -180,17 +176,17 @@ const operations = {
     }
     const hasSummaries = byRows && summaryRows(sheet, records).length > 0
     const sort = (scope: Scope, withoutSubtotals: boolean): void => {
-      const change = (): SortPlan['start'] => {
+      const change = (): true => {
         const area = (withoutSubtotals && removeSubtotals(sheet, block)) || block
         const inGroups = hasSummaries && summaryRows(sheet, recordsOf(sheet, area, header)).length > 0
-        return sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+        sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+        return true
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
       const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
       const tellNearest = byRows ? noteNearest(sheet, records) : null
-      const start = this.act(label, scope, change, again)
-      if (start === undefined) return
+      if (!this.act(label, scope, change, again)) return
       tellNearest?.()
       const astray = others && noLongerMatch(others())
       if (astray) toastOfChange(astray, 12_000)
@@ -198,15 +194,17 @@ const operations = {
       if (moved) toastOfChange(readsElsewhere(moved), 12_000)
       const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
       if (early) toastOfChange(notInTime(early), 12_000)
-      if (start) toastOfChange(staysOnTop(start), 8000)
-      else if (byRows) tellGap(this, block, 'sorted')
+      if (byRows) tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
-    if (!hasSummaries) {
+    const hasSubtotals = hasSummaries && subtotalRows(sheet, block).length > 0
+    // Only above the totals of the whole list there is anything to sort.
+    const isOneGroup = (): boolean =>
+      planSort(sheet, records, true).groups.filter(({ length }) => length > 1).length === 1
+    if (!hasSummaries || (!hasSubtotals && isOneGroup())) {
       sort(own, false)
       return
     }
-    const hasSubtotals = subtotalRows(sheet, block).length > 0
     const choices = hasSubtotals ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
     void this.dialogs.choice<(typeof choices)[number]>(HAS_TOTALS, choices).then(async answer => {
       if (answer === IN_GROUPS) sort(own, false)

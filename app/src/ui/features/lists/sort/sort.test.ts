@@ -499,6 +499,15 @@ test('records are sorted between the rows that sum them up', async () => {
   }
 })
 
+test('above several totals a list is sorted without a question', () => {
+  const totals = ['Days|=SUM(B2:B4)', 'Kinds|=COUNTA(A2:A4)', 'Each|=B5/B6']
+  const app = appWithRows('Task|Days', 'Walls|6', 'Floor|5', 'Paint|3', ...totals)
+  app.dialogs.choice = () => assert.fail('asked')
+  app.setSelection(rect('A3'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A2:B7'), ['Floor|5', 'Paint|3', 'Walls|6', ...totals])
+})
+
 test('a list with subtotals is sorted without them, within their groups, or not at all', async () => {
   const list = ['Town|Points', 'Gent|5', 'Gent|1', 'Cork|3']
   const after = {
