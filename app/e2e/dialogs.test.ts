@@ -129,6 +129,22 @@ test('texts are found and replaced from one dialog, beside which the cells can b
   assert.equal(await dialog.isVisible(), false)
   await page.keyboard.press('Escape')
   assert.equal(await dialog.isVisible(), true)
+
+  // What is typed after a click on a cell comes there; after a click on the dialog it doesn't.
+  const cell = await page.evaluate(() => {
+    const { x, y, width, height } = app.grid.placeOnPage(1, 0)
+    return { x: x + width / 2, y: y + height / 2 }
+  })
+  await page.mouse.click(cell.x, cell.y)
+  await page.keyboard.type('bird')
+  await page.keyboard.press('Enter')
+  await dialog.getByText('Within:').click()
+  await page.keyboard.type('no')
+  await dialog.locator('.dialogFooter').click({ position: { x: 2, y: 2 } })
+  await page.keyboard.type('no')
+  assert.deepEqual(await page.evaluate(() => [1, 2].map(r => app.sheet.getValue(r, 0))), ['bird', 'cowcow'])
+  await page.keyboard.press('Escape')
+  assert.equal(await dialog.isVisible(), false)
 })
 
 test('Go To knows the names, and Go To Special selects cells of a kind', async () => {

@@ -269,9 +269,10 @@ export class Dialogs {
       removeEventListener('keydown', onKey, true)
       options.onClose?.(result)
       settle(result)
-      // A person who was writing in the dialog below goes on there.
-      const isWriting = this.stack.at(-1) === below && below?.box.contains(focused) && focused?.matches(FIELDS)
-      if (isWriting && focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+      // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys anyway.
+      const wasBelow = this.stack.at(-1) === below && below?.box.contains(focused)
+      const place = focused?.matches(FIELDS) ? focused : below?.box.matches('[tabindex]') ? below.box : null
+      if (wasBelow && place instanceof HTMLElement) place.focus({ preventScroll: true })
       else this.app.grid.canvas.focus()
       this.app.refreshUI()
       later?.()
@@ -286,7 +287,9 @@ export class Dialogs {
     const width = options.width === undefined ? null : { width: `${options.width}px` }
     const modeless = options.nomask === true || options.beside === true
     const marks = { ...spokenAs(body), 'aria-label': title, 'aria-modal': modeless ? undefined : 'true' }
-    const box = el('div', { class: 'dialog', ...marks, style: width }, bar, body, footer)
+    // A press between its fields leaves the keys to a dialog that would lose them with the focus.
+    const tabindex = options.beside ? -1 : undefined
+    const box = el('div', { class: 'dialog', tabindex, ...marks, style: width }, bar, body, footer)
     const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))

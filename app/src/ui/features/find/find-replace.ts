@@ -161,7 +161,7 @@ const operations = {
       { label: 'Find Next', primary: true, run: search(findNext) },
       { label: 'Close', value: null },
     ]
-    this.finding = this.modal<unknown>('Find and Replace', body, buttons, { width: 520, nomask: true })
+    this.finding = this.modal<unknown>('Find and Replace', body, buttons, { width: 520, beside: true })
     const replaceButtons = $$('.dialogFooter button', this.finding.dlg).slice(0, 2)
     const showMode = (): void => {
       for (const part of [replacementRow, ...replaceButtons]) part.hidden = !isReplacing
