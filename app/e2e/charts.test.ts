@@ -176,6 +176,14 @@ test('the mouse is told what a point shows, and a click selects the part that De
   assert.equal(await page.evaluate(() => app.chartPart?.kind), 'legend')
   await page.keyboard.press('Delete')
   assert.equal((await chartsOf(page))[0]!.legend, 'none')
+  // The menu of cells is about them, although they were selected already and the chart is, too.
+  const cell = await page.evaluate(() => {
+    const { x, y, width, height } = app.grid.placeOnPage(0, 0)
+    return { x: x + width / 2, y: y + height / 2 }
+  })
+  await page.mouse.click(cell.x, cell.y, { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Cut' }).click()
+  assert.equal((await chartsOf(page)).length, 1)
 })
 
 test('a series gets a trend line from its menu, which goes on as far as the dialog says', async () => {

@@ -278,6 +278,8 @@ const operations = {
     const p = this.pos(event)
     if (app.objContext(p, event)) return
     app.editor.commit()
+    // Also where the cells were selected already: the menu is about them, no longer about a chart.
+    app.selectDrawings([])
     const hit = this.hit(p.x, p.y)
     const { ranges } = app.sel
     // Menus are about what is selected; protection may keep the cells under the mouse from that.
