@@ -258,8 +258,8 @@ const ROADS: { [road: string]: (rows: readonly string[][], separator: string) =>
   },
   paste(rows) {
     const sheet = new Workbook().sheets[0]!
-    const { typed, read } = asTypedHere(rows)
-    const columns = columnsOf(sheet, { r: 0, c: 0 }, read)
+    const { typed, read, haveCommas } = asTypedHere(rows)
+    const columns = columnsOf(sheet, { r: 0, c: 0 }, read, haveCommas)
     for (const [r, row] of rows.entries()) {
       for (const [c, text] of row.entries()) {
         const entry = typed[r]![c]!
@@ -341,4 +341,21 @@ test('columns of real lists are read alike by opening, pasting and queries', () 
       }
     }
   }
+})
+
+test('beside decimal commas, dates that could be either have the day first', () => {
+  const rows = [['Day', 'Booked', 'Sum'], ...[2, 5, 11].map(d => ['a', `0${d}/03/2026`.slice(-10), `${d},50`])]
+  const texts = rows.slice(1).map(row => row[1]!)
+  const days = [2, 5, 11].map(d => dateToSerial(2026, 3, d))
+  // Cells have no dates with the day first.
+  assert.deepEqual(
+    Object.entries(ROADS).map(([road, read]) => [road, read(rows, ';')]),
+    [
+      ['open', texts],
+      ['paste', texts],
+      ['query', days],
+    ],
+  )
+  const american = [...rows, ['b', '03/31/2026', '1,50']]
+  for (const read of Object.values(ROADS)) assert.equal(read(american, ';')[0], dateToSerial(2026, 2, 3))
 })

@@ -328,11 +328,16 @@ class Column {
 export class ListedColumns {
   readonly #columns: Column[] = []
   /** Dates that can only have the day first, less those that can only have the month first. */
-  #dayFirst = 0
+  #dayFirst: number
   /** Whether some column has amounts such as 950.50-: then returned copies beside them are 3-. */
   #hasMinusBehind = false
   get hasMinusBehind(): boolean {
     return this.#hasMinusBehind
+  }
+
+  /** `haveCommas` says that the numbers have decimal commas: who writes so begins dates with the day. */
+  constructor(haveCommas = false) {
+    this.#dayFirst = haveCommas ? 0.5 : 0
   }
 
   /** Takes the next text of a column, and returns what it looks like. */

@@ -12,6 +12,8 @@ interface TypedList {
   typed: readonly (readonly (string | null)[])[]
   /** The same with the fields that stay. */
   read: readonly (readonly string[])[]
+  /** Its numbers have decimal commas. */
+  haveCommas: boolean
 }
 
 /** How the fields of a list are typed here. */
@@ -31,5 +33,5 @@ export function asTypedHere(written: readonly (readonly string[])[]): TypedList 
     }),
   )
   const typed = numbers.map(record => record.map((field, c) => (phones.has(c) ? null : field)))
-  return { typed, read: typed.map((record, i) => record.map((field, c) => field ?? fields[i]![c]!)) }
+  return { haveCommas, typed, read: typed.map((record, i) => record.map((field, c) => field ?? fields[i]![c]!)) }
 }

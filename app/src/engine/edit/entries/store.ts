@@ -48,13 +48,17 @@ export function storeListed(sheet: Sheet, r: number, c: number, text: string, ty
   return cell
 }
 
-/** What the columns of a list tell that is to be stored from a cell on, below codes that it may go on with. */
+/**
+ * What the columns of a list tell that is to be stored from a cell on, below codes that it may go on with. `haveCommas`
+ * says that its numbers have decimal commas.
+ */
 export function columnsOf(
   sheet: Sheet,
   { r, c }: { r: number; c: number },
   rows: readonly (readonly string[])[],
+  haveCommas = false,
 ): ListedColumns {
-  const columns = new ListedColumns()
+  const columns = new ListedColumns(haveCommas)
   for (const row of rows) for (const [j, text] of row.entries()) columns.add(j, text)
   for (const [j, first] of (rows[0] ?? []).entries()) {
     const text = isPartOfCode(first) ? (rows.find(row => !isPartOfCode(row[j] ?? ''))?.[j] ?? first) : first

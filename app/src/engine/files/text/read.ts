@@ -68,7 +68,7 @@ function* typing(
 ): Generator<number, TextImport, void> {
   const text = withWholeLetters(source)
   const typedHere = (field: string) => (decimal === '.' ? listedAmount(field) : typedField(field, decimal))
-  const columns = new ListedColumns()
+  const columns = new ListedColumns(decimal === ',')
   const phones = new PhoneColumns()
   let seen = 0
   for (const record of delimitedRecords(text, separator)) {

@@ -90,6 +90,11 @@ export function howToType(text: string): TypingHint | null {
   if (amount !== null) {
     return { kind: 'amount', text: `"${text}" is a text, which sums leave out. For the number, type ${amount}.` }
   }
+  return howToTypeDay(text)
+}
+
+/** Says how to type a date that has the day first and has stayed a text; null for all other texts. */
+export function howToTypeDay(text: string): TypingHint | null {
   const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
   const date = day && !POSITION.test(text) ? `${month}/${day}/${year}` : ''
   if (parseDate(date) === null) return null

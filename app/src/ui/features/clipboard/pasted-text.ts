@@ -109,7 +109,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
   const mayLink = WITH_LINKS.has(mode) && obstacleTo(app.wb, [{ type: 'links', sheet, rects: [app.range] }]) === null
   const found = html !== '' && mayLink ? copiedLinks(html) : null
   const links = found && isTransposed(mode, options) ? swapped(found) : found
-  const { typed, read } = asTypedHere(fields)
+  const { typed, read, haveCommas } = asTypedHere(fields)
   const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)
   const width = (at: CellPos): number => {
     const columns = columnsFor(sheet, at, fields, rowsFrom(at.r))
@@ -122,7 +122,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     const shown = rowsFrom(at.r)
     const free = columnsFor(sheet, at, fields, shown)
     if (!free) unmergeWhere(sheet, merged => overlaps(merged, place))
-    const columns = columnsOf(sheet, at, read)
+    const columns = columnsOf(sheet, at, read, haveCommas)
     for (const [i, record] of fields.entries()) {
       for (const [j, field] of record.entries()) {
         const r = shown.at(i)
@@ -151,7 +151,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-    tellListReading(app, fields, read)
+    tellListReading(app, fields, read, haveCommas)
     tellLongTexts(app, fields)
   })
 }

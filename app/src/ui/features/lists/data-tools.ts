@@ -94,8 +94,8 @@ const operations = {
     // Lines that were pasted below a list are records of it only now.
     const tell = watchWriting(this, sheet, target, { from: { sheet, rect: g } })
     const split = (): true => {
-      const { typed, read } = asTypedHere(rows)
-      const columns = columnsOf(sheet, { r, c }, read)
+      const { typed, read, haveCommas } = asTypedHere(rows)
+      const columns = columnsOf(sheet, { r, c }, read, haveCommas)
       for (const [i, fields] of rows.entries()) {
         // What isn't split stays the number that it is.
         const isSame = fields.length === 1 && c === g.c1 && r === g.r1 && typeof sheet.getValue(r + i, c) === 'number'

@@ -10,6 +10,7 @@ import { earlyYear, partOfDay } from '../../../engine/review/hints/times.ts'
 import {
   howToCompute,
   howToType,
+  howToTypeDay,
   pointedAmount,
   smallWithComma,
   type TypingHint,
@@ -210,13 +211,17 @@ const MOST_ROWS = 100
 /** Three answers or more to a question, or two with a blank between them: beside them 1,2 is no decimal. */
 const ANSWERS = /^\s*\d+(?:(?:,\s*\d+){2,}|,\s+\d+)\s*$/
 
-/** Tells how the fields of a list that arrived were read; `read` has them as they would be typed. */
-export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows): void {
+/**
+ * Tells how the fields of a list that arrived were read; `read` has them as they would be typed. Where numbers have
+ * decimal commas, dates have the day first.
+ */
+export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows, haveCommas = false): void {
   const first = rows.slice(0, MOST_ROWS)
   for (const [i, row] of first.entries()) {
     for (const [j, field] of row.entries()) {
       const text = read[i]![j]!.trim()
-      const hint = commasRead(field, text) ?? howToType(text) ?? pointedAmount(text)
+      const hint =
+        commasRead(field, text) ?? howToType(text) ?? pointedAmount(text) ?? (haveCommas ? howToTypeDay(text) : null)
       const isAnswer = hint?.kind === 'amount' && first.some(other => ANSWERS.test(other[j] ?? ''))
       if (!isAnswer) tellHow(app, hint)
     }

@@ -251,7 +251,8 @@ export function* readWritten(
   const rows = table.rows as CellValue[][]
   const { told, columns, isAll } = yield* readNumbers(rows, text, delimiter, chosen.decimal, known)
   const proven = chosen.dayFirst === undefined ? isDayFirst(table) : undefined
-  const isFirst = chosen.dayFirst ?? proven ?? known.dayFirst ?? false
+  // Who has commas before the decimals begins dates with the day.
+  const isFirst = chosen.dayFirst ?? proven ?? known.dayFirst ?? (isAll || told.decimal === ',')
   const found = joined(known, { ...told, ...(proven !== undefined && { dayFirst: proven }) })
   const read = isFirst ? withDayFirst(table) : table
   if (!isAll) return [read, found]
