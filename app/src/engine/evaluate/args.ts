@@ -1,6 +1,18 @@
 // How worksheet functions read their arguments: references become values, and single operations are
 // spread over arrays.
-import { decimalNumber, ERR, Matrix, RangeRef, recent, remembering, toNum, toStr, type XLError } from '../core/index.ts'
+import {
+  decimalNumber,
+  ERR,
+  Matrix,
+  RangeRef,
+  recent,
+  remembering,
+  round15,
+  toNum,
+  toStr,
+  wholePart,
+  type XLError,
+} from '../core/index.ts'
 import type { Value } from '../types.ts'
 
 /**
@@ -230,12 +242,12 @@ export function optNum(v: Value, d: number): number | XLError {
 /** A single argument as a whole number, fractions cut off; `d` when it is left out. */
 export function whole(v: Value, d = 0): number | XLError {
   const n = v === undefined ? d : num(v)
-  return typeof n === 'number' ? Math.trunc(n) : n
+  return typeof n === 'number' ? wholePart(n) : n
 }
 /** A single argument rounded down to a whole number. */
 export function roundedDown(v: Value): number | XLError {
   const n = num(v)
-  return typeof n === 'number' ? Math.floor(n) : n
+  return typeof n === 'number' && !Number.isInteger(n) ? Math.floor(round15(n)) : n
 }
 
 /** A value as a number where texts count only as plain decimal numerals; NaN for anything else. */

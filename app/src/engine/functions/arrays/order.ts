@@ -1,6 +1,6 @@
 // SORT, SORTBY, UNIQUE and FILTER: rows put in order, told apart and picked out. With by_col the same
 // happens to columns: the array is turned before and after.
-import { compareValues, ERR, foldCase, isErr, Matrix, SameNumbers, toBool, toNum } from '../../core/index.ts'
+import { compareValues, ERR, foldCase, isErr, Matrix, SameNumbers, toBool, toNum, wholePart } from '../../core/index.ts'
 import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix, toParts } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { flag, turned } from './shape.ts'
@@ -46,7 +46,7 @@ def(
     const across = flag(byCol)
     const source = toMatrix(array)
     const { data, cols } = across ? turned(source) : source
-    const indexes = numbersOr1(index).map(Math.trunc)
+    const indexes = numbersOr1(index).map(wholePart)
     const orders = numbersOr1(order)
     if (!indexes.every(k => k >= 1 && k <= cols)) return ERR.VALUE
     const keys = indexes.map((k, i) => ({

@@ -1,5 +1,5 @@
 // Arrays cut, extended, stacked and rearranged. Elements travel as they are, errors and blanks included.
-import { ERR, isErr, Matrix, toNum } from '../../core/index.ts'
+import { ERR, isErr, Matrix, toNum, wholePart } from '../../core/index.ts'
 import { def, MAX_ENTRIES, toMatrices, toMatrix, whole } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { flag, padding } from './shape.ts'
@@ -46,7 +46,7 @@ function places(positions: readonly Value[], length: number): number[] | null {
     for (const v of toMatrix(position).flat()) {
       const n = toNum(v)
       if (isErr(n)) return null
-      const k = Math.trunc(n)
+      const k = wholePart(n)
       if (k === 0 || Math.abs(k) > length) return null
       out.push(k > 0 ? k - 1 : length + k)
     }

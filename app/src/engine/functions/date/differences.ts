@@ -1,5 +1,5 @@
 // Dates moved by months, and the time between two dates in days, months, years and year fractions.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, flag, num, numberOr, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { keyword } from '../text/characters.ts'
@@ -8,7 +8,7 @@ import { asDate, type Day, date, day, daysInMonth, monthStart } from './calendar
 def(
   'EDATE',
   takes([day, num], ([d, months]) => {
-    const month = d.m + Math.trunc(months)
+    const month = d.m + wholePart(months)
     return asDate(monthStart(d.y, month) + Math.min(d.d, daysInMonth(d.y, month)) - 1)
   }),
   { min: 2, max: 2, lift: 'all' },
@@ -16,7 +16,7 @@ def(
 def(
   'EOMONTH',
   takes([day, num], ([d, months]) => {
-    const month = d.m + Math.trunc(months)
+    const month = d.m + wholePart(months)
     return asDate(monthStart(d.y, month) + daysInMonth(d.y, month) - 1)
   }),
   { min: 2, max: 2, lift: 'all' },

@@ -1,6 +1,6 @@
 // Working days: how many lie between two dates, and which day a number of them leads to. Both count
 // whole weeks at once, so the length of the span does not matter.
-import { countPassing, ERR, firstPassing, isErr, LAST_DAY, toNum, type XLError } from '../../core/index.ts'
+import { countPassing, ERR, firstPassing, isErr, LAST_DAY, toNum, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, eachArg, num, type Reader, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { asDate, date, weekdayOf } from './calendar.ts'
@@ -68,7 +68,7 @@ function netdays(start: number, end: number, upTo: WorkdaysUpTo): number {
 /** The day on which the count of working days from the start is used up; #NUM! when no date is. */
 function workday(start: number, days: number, upTo: WorkdaysUpTo): Value {
   const from = Math.floor(start)
-  const steps = Math.trunc(days)
+  const steps = wholePart(days)
   if (steps === 0) return asDate(from)
   // The day looked for is the first on which this many working days have passed since serial 0.
   const wanted = steps > 0 ? upTo(from) + steps : upTo(from - 1) + steps + 1

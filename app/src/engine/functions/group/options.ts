@@ -1,5 +1,5 @@
 // The optional arguments of GROUPBY and PIVOTBY: headers, depth of totals, sort keys and the filter.
-import { ERR, isErr, type Matrix, toBool, toNum, type XLError } from '../../core/index.ts'
+import { ERR, isErr, type Matrix, toBool, toNum, wholePart, type XLError } from '../../core/index.ts'
 import { deref1, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -11,7 +11,7 @@ export function wholeOption(v: Value, d: number): number | XLError {
   const single = deref1(v)
   if (isEmpty(single)) return d
   const n = toNum(single)
-  return isErr(n) ? n : Math.trunc(n)
+  return isErr(n) ? n : wholePart(n)
 }
 
 /** What the first row of the input is, and whether the result gets a row of headers. */
@@ -53,7 +53,7 @@ export function sortKeys(v: Value, defaults: SortKey[]): SortKey[] | XLError {
     if (isEmpty(entry)) continue
     const n = toNum(entry)
     if (isErr(n) || Math.abs(n) < 1) return ERR.VALUE
-    keys.push({ column: Math.trunc(Math.abs(n)) - 1, direction: Math.sign(n) })
+    keys.push({ column: wholePart(Math.abs(n)) - 1, direction: Math.sign(n) })
   }
   return keys.length > 0 ? keys : defaults
 }

@@ -1,5 +1,5 @@
 // What kind of value an argument is. Error values are ordinary arguments here.
-import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
+import { ERR, isErr, Matrix, RangeRef, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, lift1, num, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -16,7 +16,7 @@ const TESTS: [string, (v: Value) => boolean][] = [
 ]
 for (const [name, test] of TESTS) def(name, ([value]) => lift1(value, test), { min: 1, max: 1 })
 
-const isOdd = (n: number): boolean => Math.floor(Math.abs(n)) % 2 === 1
+const isOdd = (n: number): boolean => wholePart(Math.abs(n)) % 2 === 1
 def(
   'ISODD',
   takes([num], ([n]) => isOdd(n)),

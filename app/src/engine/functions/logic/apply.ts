@@ -1,5 +1,5 @@
 // Functions that call a function value for every element, row or column of an array.
-import { ERR, isErr, Lambda, Matrix } from '../../core/index.ts'
+import { ERR, isErr, Lambda, Matrix, wholePart } from '../../core/index.ts'
 import { invokeLambda } from '../../evaluate/index.ts'
 import { def, deref, MAX_ENTRIES, num, toMatrices, toMatrix } from '../../evaluate/services.ts'
 import type { EvalContext, Value } from '../../types.ts'
@@ -90,8 +90,8 @@ def(
     const cols = num(width)
     const call = callable(fn, ctx)
     if (!call || isErr(rows) || isErr(cols) || rows < 1 || cols < 1) return ERR.VALUE
-    if (Math.floor(rows) * Math.floor(cols) > MAX_ENTRIES) return ERR.NUM
-    return Matrix.fill(Math.floor(rows), Math.floor(cols), (r, c) => element(call(r + 1, c + 1)))
+    if (wholePart(rows) * wholePart(cols) > MAX_ENTRIES) return ERR.NUM
+    return Matrix.fill(wholePart(rows), wholePart(cols), (r, c) => element(call(r + 1, c + 1)))
   },
   { min: 3, max: 3 },
 )

@@ -1,6 +1,6 @@
 // Rows, columns and addresses of references, and what a cell's formula or link says.
 
-import { addr, ERR, isErr, Matrix, quoteSheet, RangeRef, toBool } from '../../core/index.ts'
+import { addr, ERR, isErr, Matrix, quoteSheet, RangeRef, toBool, wholePart } from '../../core/index.ts'
 import { hidesFormula } from '../../edit/locked.ts'
 import { def, deref1, eachCell, num, optNum, sizeOf, str, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
@@ -53,8 +53,8 @@ def(
     const name = sheet === undefined ? '' : str(sheet)
     if (isErr(name)) return name
     const prefix = sheet === undefined ? '' : `${quoteSheet(name)}!`
-    const r = Math.trunc(row)
-    const c = Math.trunc(col)
+    const r = wholePart(row)
+    const c = wholePart(col)
     const absRow = absolute === 1 || absolute === 2
     const absCol = absolute === 1 || absolute === 3
     if (style !== undefined && toBool(deref1(style)) === false) {

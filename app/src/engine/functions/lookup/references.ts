@@ -1,6 +1,6 @@
 // Functions that return a reference, which is read only where its value is needed: INDEX, OFFSET,
 // INDIRECT and CHOOSE.
-import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../../core/index.ts'
+import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum, wholePart } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'
 import { bget, def, deref, deref1, findEach, liftN, sizeOf, str, toMatrix, whole } from '../../evaluate/services.ts'
 import { parse } from '../../parser/index.ts'
@@ -120,7 +120,7 @@ def(
     const chosen = deref(evaluate(index!, ctx))
     const option = (v: Value): number => {
       const n = toNum(v)
-      return isErr(n) ? -1 : Math.floor(n) - 1
+      return isErr(n) ? -1 : wholePart(n) - 1
     }
     if (chosen instanceof Matrix) {
       // CHOOSE({1,2},B1:B9,A1:A9) puts two columns side by side.

@@ -1,5 +1,5 @@
 // VLOOKUP, HLOOKUP and LOOKUP: a key in the first line of a table finds a value in another line.
-import { ERR, isErr, RangeRef, toBool, type XLError } from '../../core/index.ts'
+import { ERR, isErr, RangeRef, toBool, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, num, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { cellValue, type Line, lineOf, valueAt, vectorOf } from './line.ts'
@@ -22,7 +22,7 @@ const tableLookup =
     if (isErr(sorted)) return sorted
     if (isErr(table)) return table
     const area = table instanceof RangeRef ? table : toMatrix(table)
-    const line = Math.trunc(wanted) - 1
+    const line = wholePart(wanted) - 1
     if (line < 0) return ERR.VALUE
     if (line >= (across ? area.rows : area.cols)) return ERR.REF
     const keys = lineOf(area, 0, across)

@@ -230,3 +230,18 @@ test('sums and differences hide the rounding errors of binary fractions, and not
     ['=1E308+1E308', '#NUM!'],
   ])
 })
+
+test('counts and places are the numbers that show, although binary fractions leave them a little beside those', () => {
+  check([
+    // 0.29*100 is stored below 29, 1.1*10 above 11, 13 minutes as minutes below 13.
+    ['=LEN(REPT("x",0.29*100))', 29],
+    ['=INDEX(SEQUENCE(40),0.29*100)', 29],
+    ['=INDEX(SEQUENCE(40),("0:13"+0)*1440)', 13],
+    ['=SMALL(SEQUENCE(40),1.1*10)', 11],
+    ['=CHOOSE(2.3/0.1-20,"a","b","c")', 'c'],
+    ['=MONTH(EDATE("1/15/2027",0.57*100-50))', 8],
+    ['=DAY(DATE(2027,1,0.29*100))', 29],
+    ['=MID("abc",2.9,1.9)', 'b'],
+    ['=BASE(2^52,10)', '4503599627370496'],
+  ])
+})

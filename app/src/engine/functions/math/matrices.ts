@@ -1,6 +1,6 @@
 // Matrix algebra. Elimination works on copies; a pivot counts as zero when nothing of it is left but
 // the rounding of what was subtracted from it, whatever the scale of the numbers.
-import { ERR, isErr, Matrix, toNum, type XLError } from '../../core/index.ts'
+import { ERR, isErr, Matrix, toNum, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, finite, MAX_ENTRIES, plainNumber, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -102,7 +102,7 @@ def('MMULT', args => {
 
 def('MUNIT', args => {
   const size = toNum(deref1(args[0]))
-  const n = isErr(size) ? 0 : Math.floor(size)
+  const n = isErr(size) ? 0 : wholePart(size)
   if (n < 1) return ERR.VALUE
   return n * n > MAX_ENTRIES ? ERR.NUM : Matrix.fill(n, n, (r, c) => (r === c ? 1 : 0))
 })

@@ -1,5 +1,5 @@
 // Random numbers, and arrays of numbers in even steps.
-import { ERR, isErr, Matrix } from '../../core/index.ts'
+import { ERR, isErr, Matrix, wholePart } from '../../core/index.ts'
 import { def, deref1, finite, MAX_ENTRIES, num, numberIfGiven } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -47,8 +47,8 @@ def(
     const [rows, cols, start, step] = numbers
     if (rows < 1 || cols < 1) return ERR.CALC
     if (rows * cols > MAX_ENTRIES) return ERR.NUM
-    const width = Math.floor(cols)
-    return Matrix.fill(Math.floor(rows), width, (r, c) => start + (r * width + c) * step)
+    const width = wholePart(cols)
+    return Matrix.fill(wholePart(rows), width, (r, c) => start + (r * width + c) * step)
   },
   { min: 1, max: 4 },
 )

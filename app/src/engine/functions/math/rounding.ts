@@ -1,6 +1,6 @@
 // Rounding, remainders and quotients. Binary fractions must not show: 1.005 is stored a little below
 // 1.005 and still rounds to 1.01, so products and quotients are reduced to 15 digits before the cut.
-import { ERR, round15, withoutNoise } from '../../core/index.ts'
+import { ERR, round15, wholePart, withoutNoise } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 
 /** Without the noise of binary fractions; numbers too large for decimals keep every digit. */
@@ -11,7 +11,7 @@ const tidy = (n: number) => (Math.abs(n) < 1e15 ? round15(n) : n)
  * neighbours of a size. Decimals beyond those that a number has leave it as it is.
  */
 export function roundWith(cut: (size: number) => number, x: number, digits: number): number {
-  const places = Math.trunc(digits)
+  const places = wholePart(digits)
   const size = Math.abs(x)
   const scale = Number(`1e${Math.abs(places)}`)
   if (places < 0) {

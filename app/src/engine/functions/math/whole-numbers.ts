@@ -1,6 +1,6 @@
 // Factorials, combinations and common divisors. Products are taken with exact whole numbers, so that
 // a result has every digit that a number can hold; they stop as soon as no number can hold them.
-import { ERR, isErr, type XLError } from '../../core/index.ts'
+import { ERR, isErr, wholePart, type XLError } from '../../core/index.ts'
 import { def, finite, num, nums, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -20,14 +20,14 @@ const DOUBLE_FACTORIALS = products(2)
 
 def(
   'FACT',
-  ofNumbers([REQUIRED], x => (x < 0 ? ERR.NUM : (FACTORIALS[Math.floor(x)] ?? ERR.NUM))),
+  ofNumbers([REQUIRED], x => (x < 0 ? ERR.NUM : (FACTORIALS[wholePart(x)] ?? ERR.NUM))),
   { lift: 'all' },
 )
 def(
   'FACTDOUBLE',
   ofNumbers([REQUIRED], x => {
     if (x < -1) return ERR.NUM
-    return x < 0 ? 1 : (DOUBLE_FACTORIALS[Math.floor(x)] ?? ERR.NUM)
+    return x < 0 ? 1 : (DOUBLE_FACTORIALS[wholePart(x)] ?? ERR.NUM)
   }),
   { lift: 'all' },
 )
@@ -60,7 +60,7 @@ const counting = (f: (n: number, k: number) => number | XLError) => (args: Value
   const n = num(args[0])
   const k = num(args[1])
   if (typeof n !== 'number' || typeof k !== 'number' || n < 0 || k < 0) return ERR.NUM
-  return f(Math.floor(n), Math.floor(k))
+  return f(wholePart(n), wholePart(k))
 }
 def(
   'COMBIN',
@@ -87,7 +87,7 @@ const fold = (start: number, step: (a: number, b: number) => number) => (args: V
   const list = nums(args)
   if (isErr(list)) return list
   if (list.some(n => n < 0)) return ERR.NUM
-  return finite(list.reduce((a, b) => step(a, Math.floor(b)), start))
+  return finite(list.reduce((a, b) => step(a, wholePart(b)), start))
 }
 def('GCD', fold(0, divisor))
 def(

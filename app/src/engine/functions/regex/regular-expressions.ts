@@ -1,5 +1,5 @@
 // REGEXTEST, REGEXEXTRACT and REGEXREPLACE.
-import { ERR, Matrix } from '../../core/index.ts'
+import { ERR, Matrix, wholePart } from '../../core/index.ts'
 import { def, numberIfGiven, str, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { isTooHard, type Match, type Regex, regexOf } from './index.ts'
@@ -72,7 +72,7 @@ def(
   'REGEXREPLACE',
   takes([str, str, str, numberIfGiven(0), numberIfGiven(0)], ([s, pattern, replacement, which, caseSensitivity]) =>
     withRegex(pattern, caseSensitivity, regex => {
-      const occurrence = Math.trunc(which)
+      const occurrence = wholePart(which)
       const matches = regex.all(s)
       return occurrence === 0 ? replaceAll(s, matches, replacement) : replaceOne(s, matches, replacement, occurrence)
     }),

@@ -25,7 +25,7 @@ function pickingKth(name: string, place: (k: number, count: number) => number): 
     const order = sorted(list)
     return lift1(k, v => {
       const n = toNum(v)
-      return isErr(n) ? n : (order[place(Math.ceil(n), order.length)] ?? ERR.NUM)
+      return isErr(n) ? n : (order[place(Math.ceil(round15(n)), order.length)] ?? ERR.NUM)
     })
   }
   def(name, f, { min: 2, max: 2 })

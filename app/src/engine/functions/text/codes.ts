@@ -1,5 +1,5 @@
 // Characters and their numbers.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, num, takes } from '../../evaluate/services.ts'
 import { text } from './characters.ts'
 
@@ -11,13 +11,13 @@ def(
   'CHAR',
   takes([num], ([code]) => {
     if (code < 1 || code >= 256) return ERR.VALUE
-    return WESTERN[Math.floor(code) - FIRST] ?? String.fromCharCode(code)
+    return WESTERN[wholePart(code) - FIRST] ?? String.fromCharCode(code)
   }),
   { lift: 'all' },
 )
 def(
   'UNICHAR',
-  takes([num], ([code]) => (code >= 1 && code <= 0x10ffff ? String.fromCodePoint(Math.floor(code)) : ERR.VALUE)),
+  takes([num], ([code]) => (code >= 1 && code <= 0x10ffff ? String.fromCodePoint(wholePart(code)) : ERR.VALUE)),
   { lift: 'all' },
 )
 def(

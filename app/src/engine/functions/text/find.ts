@@ -1,5 +1,5 @@
 // Finding and replacing inside texts. Positions count characters, as LEFT and MID do.
-import { ERR, foldCase, isErr } from '../../core/index.ts'
+import { ERR, foldCase, isErr, wholePart } from '../../core/index.ts'
 import { asGiven, def, num, numberOr, takes } from '../../evaluate/services.ts'
 import { findPattern } from '../../filters/index.ts'
 import { charCount, text, unitOfChar } from './characters.ts'
@@ -10,7 +10,7 @@ type Search = (wanted: string, within: string, start: number) => number
 const finder = (search: Search) =>
   takes([text, text, numberOr(1)], ([wanted, within, start]) => {
     if (start < 1 || start > charCount(within) + 1) return ERR.VALUE
-    const from = Math.trunc(start) - 1
+    const from = wholePart(start) - 1
     const at = wanted === '' ? from : search(wanted, within, from)
     return at < 0 ? ERR.VALUE : at + 1
   })
@@ -47,7 +47,7 @@ def(
     if (given === undefined) return s.split(old).join(fresh)
     const instance = num(given)
     if (isErr(instance)) return instance
-    return instance < 1 ? ERR.VALUE : replaceOccurrence(s, old, fresh, Math.floor(instance))
+    return instance < 1 ? ERR.VALUE : replaceOccurrence(s, old, fresh, wholePart(instance))
   }),
   { min: 3, max: 4, lift: 'all', emptyIsZero: true },
 )
@@ -55,8 +55,8 @@ def(
 def(
   'REPLACE',
   takes([text, num, num, text], ([s, startNum, countNum, fresh]) => {
-    const start = Math.floor(startNum)
-    const count = Math.floor(countNum)
+    const start = wholePart(startNum)
+    const count = wholePart(countNum)
     if (start < 1 || count < 0) return ERR.VALUE
     const from = unitOfChar(s, start - 1)
     const rest = s.slice(from)

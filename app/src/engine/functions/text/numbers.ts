@@ -1,5 +1,5 @@
 // Numbers written as text and read back from it.
-import { decimalNumber, ERR, isErr, Matrix, numberOfText } from '../../core/index.ts'
+import { decimalNumber, ERR, isErr, Matrix, numberOfText, wholePart } from '../../core/index.ts'
 import { def, deref1, flag, lift1, num, numberOr, takes } from '../../evaluate/services.ts'
 import { formatValue } from '../../format/index.ts'
 import type { Value } from '../../types.ts'
@@ -56,7 +56,7 @@ const decimalPlaces = (count: number): string => (count >= 1 ? `.${'0'.repeat(co
 def(
   'FIXED',
   takes([num, numberOr(2), flag], ([value, places, noCommas]) => {
-    const count = Math.trunc(places)
+    const count = wholePart(places)
     if (count > MAX_DECIMALS) return ERR.CALC
     return formatValue(value, (noCommas ? '0' : '#,##0') + decimalPlaces(count)).text
   }),
@@ -65,7 +65,7 @@ def(
 def(
   'DOLLAR',
   takes([num, numberOr(2)], ([value, places]) => {
-    const count = Math.trunc(places)
+    const count = wholePart(places)
     if (count > MAX_DECIMALS) return ERR.CALC
     const amount = `$#,##0${decimalPlaces(count)}`
     return formatValue(value, `${amount}_);(${amount})`).text.trim()

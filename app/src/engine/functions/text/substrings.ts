@@ -1,22 +1,22 @@
 // Taking characters from a text, counting and repeating them, and tidying spaces and letter case.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, MAX_TEXT, num, numberOr, takes } from '../../evaluate/services.ts'
 import { charCount, sliceChars, text } from './characters.ts'
 
-const left = takes([text, numberOr(1)], ([s, count]) => (count < 0 ? ERR.VALUE : sliceChars(s, 0, Math.floor(count))))
+const left = takes([text, numberOr(1)], ([s, count]) => (count < 0 ? ERR.VALUE : sliceChars(s, 0, wholePart(count))))
 def('LEFT', left, { min: 1, max: 2, lift: 'all', emptyIsZero: true })
 def('LEFTB', left, { lift: 'all', emptyIsZero: true })
 def(
   'RIGHT',
   takes([text, numberOr(1)], ([s, count]) =>
-    count < 0 ? ERR.VALUE : sliceChars(s, Math.max(0, charCount(s) - Math.floor(count)), s.length),
+    count < 0 ? ERR.VALUE : sliceChars(s, Math.max(0, charCount(s) - wholePart(count)), s.length),
   ),
   { min: 1, max: 2, lift: 'all', emptyIsZero: true },
 )
 def(
   'MID',
   takes([text, num, num], ([s, start, count]) =>
-    start < 1 || count < 0 ? ERR.VALUE : sliceChars(s, Math.floor(start) - 1, Math.floor(count)),
+    start < 1 || count < 0 ? ERR.VALUE : sliceChars(s, wholePart(start) - 1, wholePart(count)),
   ),
   { min: 3, max: 3, lift: 'all' },
 )
@@ -28,7 +28,7 @@ def('LENB', len, { lift: 'all' })
 def(
   'REPT',
   takes([text, num], ([s, times]) =>
-    times < 0 || s.length * times > MAX_TEXT ? ERR.VALUE : s === '' ? '' : s.repeat(Math.floor(times)),
+    times < 0 || s.length * times > MAX_TEXT ? ERR.VALUE : s === '' ? '' : s.repeat(wholePart(times)),
   ),
   { min: 2, max: 2, lift: 'all' },
 )
