@@ -97,6 +97,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
     [['Post|Plan', 'Dues|', 'Gifts|', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['Post|Jan|Feb|Sum', 'Dues', 'Gifts'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
+    [['a|1', 'b|2', 'Subtotal|=SUM(B1:B2)', 'Post|', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [[...MONTHS, 'a|1||2|=SUM(B3:D3)|'], 'I3', '=SUM(F3:H3)', 'F3:H3'],
     [['Paid|Extra', '5|', '6|', '=SUM(A2:A3)|'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Jan|Feb|Total', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
     [['Jan|Feb|', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
@@ -104,6 +107,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Each record gets its own total, one after the other; the row below them adds up the totals.
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'Car||5'], 'D3', '=SUM(B3:C3)', 'B3:C3'],
+    [['Food|1|2|=SUM(B1:C1)|3|4|=SUM(E1:F1)', 'Rent|||=SUM(B2:C2)', 'Total'], 'G2', '=SUM(E2:F2)', 'E2:F2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|', 'Car|4|5'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)'], 'D3', '=SUM(D1:D2)', 'D1:D2'],
     [['Food|1|2|=SUM(B1:C1)', 'Rent|4|5|=SUM(B2:C2)', 'All|=SUM(B1:B2)|'], 'D3', '=SUM(D1:D2)', 'D1:D2'],

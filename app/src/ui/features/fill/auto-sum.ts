@@ -1,16 +1,16 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below and beside
 // the selected ones.
-import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../engine/core/index.ts'
+import { type Addends, addendsIn } from '../../../engine/edit/fill/adding-up.ts'
 import {
-  type Addends,
-  addendsIn,
   blankAbove,
-  isBesideTotal,
+  hasTypedNumber,
   numbersAbove,
+  numbersBeside,
   numbersLeft,
   recordAsAbove,
   withoutHeadings,
-} from '../../../engine/edit/fill/adding-up.ts'
+} from '../../../engine/edit/fill/numbers-beside.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
 import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
@@ -49,14 +49,6 @@ function callOf(name: string, { areas, bySubtotal }: Addends): [before: string, 
 /** A formula with a function of some numbers, each of which counts once. */
 const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
   `=${callOf(name, addendsIn(sheet, of, name === 'SUM')).join('')}`
-
-/** The numbers next to a cell that a total there is about, if there are any. */
-function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
-  const above = numbersAbove(sheet, r, c)
-  if (above) return above
-  const blank = blankAbove(sheet, r, c)
-  return (isBesideTotal(sheet, r, c) ? blank : null) ?? numbersLeft(sheet, r, c) ?? blank
-}
 
 /** Opens an edit with a total, its references selected so that pointing at cells replaces them. */
 function propose(app: App, name: string): void {
@@ -98,7 +90,11 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
       if (of) totals.push({ r, c, of })
     }
   }
-  return totals
+  const [first] = totals
+  if (r1 === r2 || !first) return totals
+  // A record without bills in this quarter may get some.
+  const without = [...numbersFrom(r1, r2)].filter(r => !totals.some(total => total.r === r) && hasTypedNumber(sheet, r))
+  return [...totals, ...without.map(r => ({ ...first, r, of: { ...first.of, r1: r, r2: r } }))]
 }
 
 /** Whether some cells hold nothing but texts, as those for remarks do. */
