@@ -144,3 +144,30 @@ test('a protected sheet can leave its pivot tables in use', async () => {
   })
   assert.deepEqual(isRefused, [false, true])
 })
+
+test('the pane that comes with a report leaves the clicked cell selected and in sight', async () => {
+  const page = await openSales()
+  await page.evaluate(() => {
+    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, { r: 2, c: 18 }, { fields: { rows: ['Region'] } })
+    app.selectCell(0, 0)
+    app.grid.scrollIntoView(0, 0)
+  })
+  await page.clock.runFor(100)
+  const { x, y } = await page.evaluate(() => {
+    const { left, top } = app.grid.canvas.getBoundingClientRect()
+    const box = app.grid.rectOf(3, 18, 3, 18)
+    return { x: left + box.x + 20, y: top + box.y + 8 }
+  })
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.clock.runFor(100)
+  await page.mouse.move(x + 1, y + 1)
+  await page.clock.runFor(300)
+  await page.mouse.up()
+  await page.clock.runFor(100)
+  const seen = await page.evaluate(() => {
+    const { grid, range } = app
+    return [range, app.isPaneOpen('pivot'), grid.placeOnPage(3, 18).width > 20]
+  })
+  assert.deepEqual(seen, [{ r1: 3, c1: 18, r2: 3, c2: 18 }, true, true])
+})

@@ -20,8 +20,13 @@ const operations = {
     this.pivotPane ??= new FieldsPane(this)
     if (this.isPaneOpen(PANE)) this.pivotPane.render()
     else {
-      this.pivotPane.open(() => this.grid.invalidate())
-      this.grid.invalidate()
+      const { grid, sel } = this
+      const { r, c } = sel.active
+      const isSeen = grid.isInSight({ r1: r, c1: c, r2: r, c2: c })
+      this.pivotPane.open(() => grid.invalidate())
+      // It takes the right side of the sheet, where that cell may be.
+      if (isSeen) grid.scrollIntoView(r, c)
+      grid.invalidate()
     }
   },
   /** Closes the pane as its user does: it stays closed until that user opens it again. */
@@ -45,9 +50,11 @@ const operations = {
 
   /**
    * Has the pane and the ribbon follow the active cell into a pivot table and out of it. The grid calls it at the end
-   * of every paint; `force` acts although nothing changed.
+   * of every paint; `force` acts although nothing changed. Cells don't move under a pressed mouse: it would select
+   * others.
    */
   refreshPivotTabs(this: App, force = false): void {
+    if (this.grid.drag && !force) return
     const isIn = this.pivotHere() !== null
     if (isIn === this.wasInPivot && !force) return
     this.wasInPivot = isIn
