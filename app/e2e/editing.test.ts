@@ -565,12 +565,15 @@ test('the fill handle, header edges and selection edges each drag what they stan
     app.setSelection({ r1: 1, c1: 1, r2: 2, c2: 2 })
   })
   const { x, y } = await middleOf('C3')
-  const pull = async (fromX: number, fromY: number, toX: number, toY: number): Promise<void> => {
+  const pull = async (fromX: number, fromY: number, toX: number, toY: number, givesUp = false): Promise<void> => {
     await page.mouse.move(fromX, fromY)
     await page.mouse.down()
     await page.mouse.move(toX, toY, { steps: 2 })
+    if (givesUp) await page.keyboard.press('Escape')
     await page.mouse.up()
   }
+  await pull(x + 32, y + 10, x, y + 60, true)
+  await pull(x, y + 10, x + 64, y + 30, true)
   await pull(x + 32, y + 10, x, y + 60)
   await pull(x, y + 10, x + 64, y + 30)
   const headerY = await page.evaluate(() => app.grid.canvas.getBoundingClientRect().y + 8)

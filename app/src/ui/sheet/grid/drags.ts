@@ -188,6 +188,18 @@ const operations = {
     dragOverCells(this, drag, r, c)
   },
 
+  /** Gives up filling or moving cells before the mouse lets go of them. False when neither is going on. */
+  giveUpDrag(this: Grid): boolean {
+    const { drag, app } = this
+    if (drag?.type !== 'fill' && drag?.type !== 'move') return false
+    this.drag = null
+    stopScrolling()
+    app.sel.ranges = [drag.src]
+    this.invalidate()
+    app.refreshUI()
+    return true
+  },
+
   /** Lets go: the command that the drag stands for makes its change. */
   onUp(this: Grid, event: MouseEvent): void {
     const { drag, app, sheet } = this

@@ -108,7 +108,7 @@ const SHORTCUTS: Shortcuts = [
   ['F7', 'spelling'],
   ['Delete', 'clearContents'],
   ['Backspace', beginEdit({ initial: '' })],
-  ['Escape', endCopy],
+  ['Escape', app => void (app.grid.giveUpDrag() || endCopy(app))],
   ['ContextMenu', openMenu],
   ['Shift+F10', openMenu],
   ['Ctrl+Space', app => app.selectCols(app.sel.active.c)],
