@@ -170,7 +170,6 @@ export class UndoStack {
       // Rows and columns may have come and gone.
       leaveCopied(app)
       for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
-      app.selections.clear()
       app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!
       wb.activeIndex = wb.sheets.indexOf(app.sheet)
       return

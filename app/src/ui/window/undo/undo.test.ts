@@ -283,6 +283,20 @@ test('the selection after the change comes back, on its sheet', () => {
   assert.deepEqual(app.range, rect('A1'))
 })
 
+test('undoing rows or a refused name leaves the selections of all sheets: what is typed next would come into A1', () => {
+  const app = filledApp()
+  const [first, other] = app.wb.sheets as [Sheet, Sheet]
+  app.selectCell(41, 2)
+  app.activateSheet(other)
+  app.selectCell(6, 3)
+  assert.throws(() => app.undo.run('Rename Sheet', WORKBOOK, () => app.wb.renameSheet(other, 'Jan/Feb')))
+  assert.deepEqual(app.sel.active, { r: 6, c: 3 })
+  app.undo.run('Insert Rows', WORKBOOK, () => app.wb.insertRows(other, 0, 1))
+  app.doUndo()
+  app.activateSheet(first)
+  assert.deepEqual(app.sel.active, { r: 41, c: 2 })
+})
+
 test('steps on sheets that other steps replaced still find them', () => {
   const app = filledApp()
   const before = saved(app)
