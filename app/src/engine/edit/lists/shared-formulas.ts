@@ -276,10 +276,23 @@ export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInse
   })
 }
 
+/**
+ * Whether a shared formula would read the headings from a row, where the others go on from a number: before the first
+ * reading of a meter nothing was used.
+ */
+const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
+  refsOf(tree).some(ref => {
+    const row = rowRead(ref)
+    if (row === null || row >= r || typeof sheet.getValue(row, ref.c1) !== 'number') return false
+    const above = row + at - r
+    return above < 0 || typeof sheet.getValue(above, ref.c1) === 'string'
+  })
+
 /** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
 export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {
   const beside = [beyondBlank(sheet, rows.at, c, -1), beyondBlank(sheet, rows.at + rows.count - 1, c, 1)]
   const isBeside = beside.some(r => formulaIn(sheet, r, c) !== null)
   const known = isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
-  return known && !readsSomeoneElse(sheet, known, rows, rows.at) ? known : null
+  if (!known || readsSomeoneElse(sheet, known, rows, rows.at)) return null
+  return !rows.isInserted && readsHeadings(sheet, known, rows.at) ? null : known
 }

@@ -68,6 +68,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
     [['n|1||=VLOOKUP("m",A1:B2,2,FALSE)', 'm|2'], 'B3', '3', "The formulas that read this list don't include row 3."],
+    // Before the first reading nothing was used.
+    [['Reading|Used', '100', '150|=A3-A2', '190|=A4-A3', '260|=A5-A4'], 'A2', '90', null],
+    [['100', '150|=A2-A1', '190|=A3-A2', '260|=A4-A3'], 'A1', '90', null],
     // Below the totals there are no records.
     [['1|5', '2|5', '3|5', '|=SUM(B1:B2)', '|=B4*0.2', '|=B4+B5'], 'B7', '3', null],
     // What names no record yet may as well be a remark, or the name of a total.

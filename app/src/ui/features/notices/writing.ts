@@ -62,10 +62,8 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
     tellValues()
     if (isBeforeOthers?.(area)) tellBeforeOthers(area)
     if (isFill) tellFilled(app, sheet, area)
-    if (!taken) {
-      tellLeftOut(app, sheet, added, area)
-      tellTotals()
-    }
+    // Who has lost the totals begins again: only then it counts what they leave out.
+    if (!taken && !tellTotals()) tellLeftOut(app, sheet, added, area)
     if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, taken ?? area, from.sheet)
   }
 }
