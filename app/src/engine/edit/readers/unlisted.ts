@@ -12,9 +12,12 @@ import { isTotalRow } from '../lists/totals.ts'
 /** This many records in a row tell a list from formulas that happen to read two of them. */
 const ENOUGH = 3
 
-/** Whether a cell holds the first entry of its row: formulas come by themselves. */
-const isFirstEntry = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
-  cellsIn(sheet, { ...columns, r1: r, r2: r }).filter(cell => cell.hasInput && !cell.isFormula).length === 1
+const entriesIn = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): number =>
+  cellsIn(sheet, { ...columns, r1: r, r2: r }).filter(cell => cell.hasInput && !cell.isFormula).length
+
+/** Whether a row has just become a record: a single entry below others that have several may be a remark. */
+const isBegun = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
+  entriesIn(sheet, r, columns) === (entriesIn(sheet, r > 0 ? r - 1 : r + 1, columns) > 1 ? 2 : 1)
 
 /** Whether a row beside a list has room for one more record: nothing stands there yet but headings or totals. */
 function hasRoom({ sheet, r, c }: Cell, down: 1 | -1): boolean {
@@ -29,7 +32,7 @@ function hasRoom({ sheet, r, c }: Cell, down: 1 | -1): boolean {
 export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
   if (sheet.wb.sheets.length === 1 || sheet.getCell(r, c)?.isFormula) return []
   const columns = currentRegion(sheet, r, c)
-  if (!columns || !isFirstEntry(sheet, r, columns) || isTotalRow(sheet, r, columns)) return []
+  if (!columns || !isBegun(sheet, r, columns) || isTotalRow(sheet, r, columns)) return []
   const own = readersOfRow(sheet, r, columns)
   const listing = (by: 1 | -1): Sheet[] => {
     const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1))

@@ -1594,9 +1594,10 @@ test('who enters a record learns which other sheets list the records without it'
       ).length
     }
     const what = JSON.stringify([formulas, r])
-    assert.equal(enter(r, 0, 'Cake'), Number(isTold), what)
-    assert.equal(enter(r, 1, '4'), 0, what)
-    if (isTold && !isInserted) assert.equal(enter(r + 1, 0, 'Pie'), 0, what)
+    // A single entry may be a remark.
+    assert.equal(enter(r, 0, 'Cake'), 0, what)
+    assert.equal(enter(r, 1, '4'), Number(isTold), what)
+    if (isTold && !isInserted) assert.equal(enter(r + 1, 0, 'Pie') + enter(r + 1, 1, '5'), 0, what)
   }
 })
 

@@ -9,8 +9,7 @@ import { toastOfChange } from '../../widgets/index.ts'
 const toldLast = new WeakMap<Workbook, { uid: number; r: number }>()
 
 /**
- * Says which other sheets list the records of a list without the one that has just got its first
- * entry. Grouped sheets get it, too.
+ * Says which other sheets list the records of a list without the one that was just begun. Grouped sheets get it, too.
  */
 export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: readonly Sheet[] | null): void {
   const sheet = wb.sheetByUid(uid)
