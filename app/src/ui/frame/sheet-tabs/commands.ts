@@ -2,6 +2,7 @@
 import { readersOf } from '../../../engine/edit/readers/of-sheets.ts'
 import { copySheetCode } from '../../../engine/macros/project/documents.ts'
 import { codeChanged } from '../../../engine/workbook/macro-project.ts'
+import { copySelection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { LAST_VISIBLE } from '../../../engine/workbook/sheets.ts'
 import type { App } from '../../app.ts'
@@ -32,6 +33,13 @@ function change(
 function meant(app: App, sheet: Sheet): readonly Sheet[] {
   const group = app.groupSheets()
   return group?.includes(sheet) ? group : [sheet]
+}
+
+/** Gives a copy what its sheet has in the window: where one was, as it is scrolled there, and code. Whether it has code. */
+function completeCopy({ wb, selections }: App, sheet: Sheet, copy: Sheet): boolean {
+  const selection = selections.get(sheet.uid)
+  if (selection) selections.set(copy.uid, copySelection(selection))
+  return copySheetCode(wb, sheet, copy) !== null
 }
 
 /** Asks before sheets with cells are deleted, and says what reads them. */
@@ -98,7 +106,7 @@ const operations = {
         const current = this.wb.sheetByUid(uid)
         if (!current) return false
         if (!copy) this.wb.moveSheet(current, index)
-        else if (copySheetCode(this.wb, current, this.wb.copySheet(current, index))) codeChanged(this.wb.vba!)
+        else if (completeCopy(this, current, this.wb.copySheet(current, index))) codeChanged(this.wb.vba!)
         return this.wb.sheets[Math.min(index, this.wb.sheets.length - 1)]!
       },
       () => this.moveSheet(this.sheet, index, copy),
@@ -115,7 +123,7 @@ const operations = {
       SHEETS,
       () => {
         const copies = wb.copySheets(sheets, at)
-        const haveCode = copies.map((copy, i) => copySheetCode(wb, sheets[i]!, copy))
+        const haveCode = copies.map((copy, i) => completeCopy(this, sheets[i]!, copy))
         if (haveCode.some(Boolean)) codeChanged(wb.vba!)
         return copies[0]!
       },

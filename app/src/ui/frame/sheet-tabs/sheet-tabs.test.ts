@@ -58,11 +58,13 @@ test('before sheets are deleted their user hears what needs them', async () => {
   }
 })
 
-test('grouped sheets are duplicated together, in one step', () => {
+test('grouped sheets are duplicated together, in one step; one goes on where one was', () => {
   const app = report()
+  app.selectCell(41, 2)
   app.setGroup([app.wb.getSheet('Sales')!.uid])
   app.duplicateSheet(app.sheet)
   assert.equal(names(app), 'Report,Sales,Report (2),Sales (2),Rates')
+  assert.deepEqual([app.sheet.name, app.sel.active], ['Report (2)', { r: 41, c: 2 }])
   app.doUndo()
   assert.equal(names(app), 'Report,Sales,Rates')
 })
