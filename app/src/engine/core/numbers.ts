@@ -16,12 +16,6 @@ export function round15(n: number): number {
   return Number.isFinite(n) ? Number(n.toPrecision(15)) : n
 }
 
-/**
- * A number without its decimals, for counts and places: 0.29*100 means the 29th, though binary fractions leave it a
- * little below 29.
- */
-export const wholePart = (n: number): number => (Number.isInteger(n) ? n : Math.trunc(round15(n)))
-
 /** Times are smaller than this, and sums of money below it are exact to more than a cent anyway. */
 const MOST_TIME = 1e7
 const SECONDS = 86_400

@@ -38,6 +38,10 @@ export function wholeBelow(n: number): number {
   const above = Math.ceil(n)
   return isSameNumber(n, above) ? above : Math.floor(n)
 }
+/** The same upwards. */
+export const wholeAbove = (n: number): number => -wholeBelow(-n)
+/** A number without its decimals, for counts and places: 0.29*100, which is stored below 29, means the 29th. */
+export const wholePart = (n: number): number => (n < 0 ? wholeAbove(n) : wholeBelow(n))
 
 /** 17 of the 53 binary digits are left out. */
 const SPLIT = 2 ** 17 + 1

@@ -7,9 +7,9 @@ import {
   RangeRef,
   recent,
   remembering,
-  round15,
   toNum,
   toStr,
+  wholeBelow,
   wholePart,
   type XLError,
 } from '../core/index.ts'
@@ -247,7 +247,7 @@ export function whole(v: Value, d = 0): number | XLError {
 /** A single argument rounded down to a whole number. */
 export function roundedDown(v: Value): number | XLError {
   const n = num(v)
-  return typeof n === 'number' && !Number.isInteger(n) ? Math.floor(round15(n)) : n
+  return typeof n === 'number' ? wholeBelow(n) : n
 }
 
 /** A value as a number where texts count only as plain decimal numerals; NaN for anything else. */

@@ -1,5 +1,5 @@
 // Functions of one or two numbers: powers, logarithms and trigonometry.
-import { ERR, wholeBelow, type XLError } from '../../core/index.ts'
+import { ERR, wholeAbove, wholeBelow, type XLError } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 
 type OneNumber = (x: number) => number | XLError
@@ -20,7 +20,7 @@ const power = (x: number, y: number): number => (x === 10 && Number.isInteger(y)
 const evenOrOdd =
   (parity: 0 | 1): OneNumber =>
   x => {
-    const size = Math.ceil(Math.abs(x))
+    const size = wholeAbove(Math.abs(x))
     const next = size % 2 === parity ? size : size + 1
     return x < 0 ? -next : next
   }

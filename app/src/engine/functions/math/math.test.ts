@@ -242,6 +242,7 @@ test('counts and places are the numbers that show, although binary fractions lea
     ['=MONTH(EDATE("1/15/2027",0.57*100-50))', 8],
     ['=DAY(DATE(2027,1,0.29*100))', 29],
     ['=MID("abc",2.9,1.9)', 'b'],
+    ['=ODD(("15:25"+0)*1440)', 925],
     ['=BASE(2^52,10)', '4503599627370496'],
   ])
 })

@@ -1,5 +1,5 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
-import { compareNumbers, countPassing, ERR, isErr, round15, toNum, type XLError } from '../../core/index.ts'
+import { compareNumbers, countPassing, ERR, isErr, round15, toNum, wholeAbove, type XLError } from '../../core/index.ts'
 import { def, finite, lift1, num, numbersOf } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { sorted } from './remembered.ts'
@@ -25,7 +25,7 @@ function pickingKth(name: string, place: (k: number, count: number) => number): 
     const order = sorted(list)
     return lift1(k, v => {
       const n = toNum(v)
-      return isErr(n) ? n : (order[place(Math.ceil(round15(n)), order.length)] ?? ERR.NUM)
+      return isErr(n) ? n : (order[place(wholeAbove(n), order.length)] ?? ERR.NUM)
     })
   }
   def(name, f, { min: 2, max: 2 })
