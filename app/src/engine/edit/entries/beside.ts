@@ -44,6 +44,11 @@ export function namesAbove(sheet: Sheet, r: number, c: number): string[] {
 export const areLike = (above: readonly string[], text: string): boolean =>
   above.length > 1 && above.some(name => name.length === text.length || !/^\d+$/.test(name))
 
+/** Gives a column the names above it. Digits among them are texts already, and speak for no numbers. */
+export function addNames(columns: ListedColumns, c: number, above: readonly string[]): void {
+  for (const name of above) if (!/^[1-9]\d*$/.test(name)) columns.add(c, name)
+}
+
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
   const isName = (value: CellValue): boolean => typeof value === 'string' && NAMES.test(value)
   const above = namesAbove(sheet, r, c)
@@ -53,7 +58,7 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   if (isCode) return [nearest ?? null, sheet.getValue(r, c), sheet.getValue(r + 1, c)].some(isName)
   if (!areLike(above, text)) return false
   const column = new ListedColumns()
-  for (const name of above) column.add(0, name)
+  addNames(column, 0, above)
   return column.typed(0, text) === null
 }
 

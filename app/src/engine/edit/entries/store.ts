@@ -5,7 +5,7 @@ import { bindTableNames } from '../../tables/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { areLike, isPartOfCode, namesAbove } from './beside.ts'
+import { addNames, areLike, isPartOfCode, namesAbove } from './beside.ts'
 import { ListedColumns } from './columns.ts'
 
 const AS_READ = { recalc: false, keepText: true }
@@ -63,7 +63,7 @@ export function columnsOf(
   for (const [j, first] of (rows[0] ?? []).entries()) {
     const text = isPartOfCode(first) ? (rows.find(row => !isPartOfCode(row[j] ?? ''))?.[j] ?? first) : first
     const above = namesAbove(sheet, r, c + j)
-    if (areLike(above, text)) for (const name of above) columns.add(j, name)
+    if (areLike(above, text)) addNames(columns, j, above)
   }
   return columns
 }
