@@ -278,14 +278,13 @@ export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInse
 
 /**
  * Whether a shared formula would read the headings from a row, where the others go on from a number: before the first
- * reading of a meter nothing was used.
+ * reading of a meter nothing was used, and a mean of three days begins with the third.
  */
 const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
-  refsOf(tree).some(ref => {
-    const row = rowRead(ref)
-    if (row === null || row >= r || typeof sheet.getValue(row, ref.c1) !== 'number') return false
-    const above = row + at - r
-    return above < 0 || typeof sheet.getValue(above, ref.c1) === 'string'
+  refsOf(tree).some(({ kind, deleted, sheet: other, ar1, r1, c1 }) => {
+    if (kind === 'cols' || deleted || other !== undefined || ar1 || r1 >= r) return false
+    const above = r1 + at - r
+    return typeof sheet.getValue(r1, c1) === 'number' && (above < 0 || typeof sheet.getValue(above, c1) === 'string')
   })
 
 /** The formula that the rows beside new ones share in a column, and that these lack; null without any. */

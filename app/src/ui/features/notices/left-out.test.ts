@@ -71,6 +71,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Before the first reading nothing was used.
     [['Reading|Used', '100', '150|=A3-A2', '190|=A4-A3', '260|=A5-A4'], 'A2', '90', null],
     [['100', '150|=A2-A1', '190|=A3-A2', '260|=A4-A3'], 'A1', '90', null],
+    [['Kg|Mean', '80', '', '79|=AVERAGE(A2:A4)', '78|=AVERAGE(A3:A5)', '79|=AVERAGE(A4:A6)'], 'A3', '81', null],
     // Below the totals there are no records.
     [['1|5', '2|5', '3|5', '|=SUM(B1:B2)', '|=B4*0.2', '|=B4+B5'], 'B7', '3', null],
     // What names no record yet may as well be a remark, or the name of a total.

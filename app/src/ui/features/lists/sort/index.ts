@@ -186,15 +186,15 @@ const operations = {
       const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
       const tellNearest = byRows ? noteNearest(sheet, records) : null
-      if (!this.act(label, scope, change, again)) return
+      if (!this.act(label, scope, change, again) || !byRows) return
       tellNearest?.()
-      const astray = others && noLongerMatch(others())
-      if (astray) toastOfChange(astray, 12_000)
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
-      if (moved) toastOfChange(readsElsewhere(moved), 12_000)
-      const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      if (early) toastOfChange(notInTime(early), 12_000)
-      if (byRows) tellGap(this, block, 'sorted')
+      const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
+      // Whichever it is, who wants it otherwise undoes this first.
+      const wrong =
+        (others && noLongerMatch(others())) ?? (moved && readsElsewhere(moved)) ?? (early && notInTime(early))
+      if (wrong) toastOfChange(wrong, 12_000)
+      else tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
     const hasSubtotals = hasSummaries && subtotalRows(sheet, block).length > 0
