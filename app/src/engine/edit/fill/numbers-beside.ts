@@ -2,7 +2,7 @@
 // known yet, and no years, dates or numbers of records that only say what they are.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase, isYear } from '../../core/index.ts'
-import { holdsCell, rectAround, WHOLE_SHEET } from '../../core/rects.ts'
+import { rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
@@ -209,15 +209,14 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
 
 /**
  * Whether numbers below a total go on from it, as tax and shipping do below "Subtotal", and are no new chapter: a
- * formula says so, or the total has no name of its own, nor that of the next one, and they aren't records as above it.
+ * formula that reads it, or what it adds up, says so, or the total has no name of its own, nor that of the next one, and they aren't records as above it.
  */
 function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
   const { r, c } = cellAt(line, total)
+  const top = Math.min(total, ...readIn(line, total).map(([from]) => from))
   for (let i = first; i <= last; i++) {
-    const at = cellAt(line, i)
-    const cell = sheet.getCell(at.r, at.c)
-    if (cell?.formula && rectsRead(cell).some(rect => rect.sheet === sheet && holdsCell(rect, r, c))) return true
+    if (readIn(line, i).some(([from, to]) => from <= total && to >= top)) return true
   }
   if (!isColumn) return false
   const region = listAround(line, r)
@@ -367,7 +366,7 @@ export function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
   const blank = blankAbove(sheet, r, c)
   if (hasTypedNumber(sheet, r)) return numbersLeft(sheet, r, c) ?? blankLeft(sheet, r, c) ?? blank
   const heading = blank && sheet.getValue(lastFilled(sheet, r, c), c)
-  const isOfTotals = saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(String(heading))
+  const isOfTotals = saysOnlyTotal(heading) || /^\s*all\s*$/i.test(String(heading))
   return (isOfTotals ? null : blank) ?? numbersLeft(sheet, r, c) ?? blank ?? blankLeft(sheet, r, c)
 }
 

@@ -94,6 +94,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|1', 'A|=SUBTOTAL(9,B1:B1)', 'b|2', 'c|3'], 'B5', '=SUBTOTAL(9,B3:B4)', 'B3:B4'],
     [['a|1', 'A|=SUBTOTAL(9,B1:B1)', 'Walls|', 'b|2', 'c|3'], 'B6', '=SUBTOTAL(9,B4:B5)', 'B4:B5'],
     [['a|10', 'b|20', 'Net|=SUM(B1:B2)', 'Tax|=B3*10%', 'Post|5'], 'B6', '=SUM(B3:B5)', 'B3:B5'],
+    [['a|9|7%', 'Net|=SUM(B1:B1)', 'Tax|=SUMIF(C1:C1,7%,B1:B1)*7%', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['a|10', 'b|20', 'Sum|=SUM(B1:B2)', 'Post|5', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
     [['Post|Plan', 'Dues|', 'Gifts|', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
