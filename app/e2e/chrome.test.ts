@@ -154,16 +154,17 @@ test('the Name Box shows where the selection is, goes to what is typed, and name
   await box.fill('A1')
   await box.press('Escape')
   assert.equal(await value('nameBoxInput'), 'Block')
-  // What was being typed is stored where it was begun, and what is typed next comes where the Name Box went.
+  // An entry is stored where it was begun, and what is typed next comes where the Name Box went. A formula that lacks
+  // something stays open.
   await page.evaluate(() => app.selectCell(20, 7))
   await page.locator('#grid').press('7')
   await type('J22')
-  await page.keyboard.press('8')
+  await page.keyboard.type('=2*')
+  await type('A1')
+  await page.keyboard.type('4')
   await page.keyboard.press('Enter')
-  const typed = await page.evaluate(() =>
-    ['H21', 'J22'].map(at => app.sheet.getCell(Number(at.slice(1)) - 1, at.charCodeAt(0) - 65)?.input),
-  )
-  assert.deepEqual(typed, ['7', '8'])
+  const typed = await page.evaluate(() => [app.sheet.getCell(20, 7)?.input, app.sheet.getCell(21, 9)?.input])
+  assert.deepEqual(typed, ['7', '=2*4'])
   await page.evaluate(() => app.wb.defineName('Total', '=Sums!$C$3', app.wb.addSheet('Sums')))
   await page.locator('#nameBoxDrop').click()
   assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['Block', 'Rate', 'Sums!Total'])

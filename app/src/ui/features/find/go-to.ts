@@ -9,6 +9,7 @@ import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { expectsReference } from '../../sheet/editor/formula-text.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { mayShow } from '../review/finding-places.ts'
 
@@ -60,6 +61,12 @@ function cellsOfTable({ wb }: App, name: string): SheetRect | null {
 const looksLikeName = (text: string): boolean =>
   /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(text) && !/^[A-Za-z]{1,3}\d+$/.test(text)
 
+/** Stores an open entry; a formula that waits for a reference stays open. False when the entry was refused. */
+function leaveEntry({ editor }: App): boolean {
+  const waits = editor.active && editor.isFormula() && expectsReference(editor.text, editor.input.selectionStart)
+  return waits || editor.commit()
+}
+
 const state: {
   /** The reference gone to last, as it was typed. */
   lastGoto: string
@@ -70,7 +77,7 @@ const operations = {
 
   /** Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. Stores an open entry first. */
   goToCell(this: App, sheet: Sheet, r: number, c: number): void {
-    if (this.editor.active && !this.editor.commit()) return
+    if (!leaveEntry(this)) return
     if (sheet !== this.sheet) {
       if (!mayShow(sheet)) return
       this.activateSheet(sheet)
@@ -111,7 +118,7 @@ const operations = {
   },
   /** Selects what a text refers to. A new name is given to the current range instead. Stores an open entry first. */
   goToReference(this: App, text: string): void {
-    if (this.editor.active && !this.editor.commit()) return
+    if (!leaveEntry(this)) return
     text = text.trim()
     if (this.goToPlace(text)) return
     if (looksLikeName(text) && !this.wb.getName(text, this.sheet)) {
