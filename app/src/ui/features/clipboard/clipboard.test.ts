@@ -1088,15 +1088,26 @@ test('only rows of folded groups are said to stay: those that were hidden by han
   }
 })
 
-test('hidden columns are copied, unless only what shows was selected', async () => {
-  const { app, clipboard } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1' })
+test('hidden columns are copied, which is said once of a list that others may get', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  const { app, clipboard } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1', A2: '7', B2: 'Ann', C2: '3' })
   app.sheet.hiddenCols.add(1)
-  app.setSelection(rect('A1:C1'))
+  // A record or a column goes elsewhere in the workbook.
+  for (const range of ['A2:C2', 'A1:C1048576']) {
+    app.setSelection(rect(range))
+    await app.copy()
+  }
+  app.setSelection(rect('A1:C2'))
+  await app.copy(true)
+  assert.deepEqual(told, [])
   await app.copy()
-  assert.equal(clipboard.text, 'ID\tName\tQ1\r\n')
-  app.sel.ranges = [rect('A1'), rect('C1')]
+  assert.equal(clipboard.text, 'ID\tName\tQ1\r\n7\tAnn\t3\r\n')
+  assert.match(told.join(), /^A hidden column is copied, too\./)
   await app.copy()
-  assert.equal(clipboard.text, 'ID\tQ1\r\n')
+  app.sel.ranges = [rect('A1:A2'), rect('C1:C2')]
+  await app.copy()
+  assert.deepEqual([clipboard.text, told.length], ['ID\tQ1\r\n7\t3\r\n', 1])
 })
 
 test('what other programs get', async () => {

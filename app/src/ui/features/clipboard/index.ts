@@ -15,8 +15,10 @@ import {
   readBlock,
   shownIn,
 } from '../../../engine/edit/blocks/index.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { outlineGroups } from '../../../engine/workbook/outline.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
@@ -24,6 +26,7 @@ import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import type { SelectionSnapshot } from '../../window/undo/index.ts'
+import { tellHow } from '../notices/index.ts'
 import { type ClipRecord, followCopies, rememberCopied } from './copied-cells.ts'
 import { PASTING, pasteCarried, pasteCopy, pasteCut, pasteOverItself } from './paste-cells.ts'
 import { pasteText } from './pasted-text.ts'
@@ -45,6 +48,20 @@ function tellLeftOut(block: Block, picked: Picked | null): void {
   )
   const texts = [isFolded ? FOLDED : '', hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
   if (texts.length > 0) toast(texts.join(' '), 8000)
+}
+
+/**
+ * Says that a copied list has hidden columns: who gets it by mail reads what nobody sees here. Whole columns, single
+ * records and what is cut are for another place in the workbook.
+ */
+function tellHiddenColumns(app: App, sheet: Sheet, range: Rect, picked: Picked | null): void {
+  if (range.r1 === range.r2 || app.isWholeCol(app.range)) return
+  const isCopied = (c: number): boolean => !picked || picked.cols.includes(c - range.c1)
+  const hidden = [...sheet.hiddenCols].filter(c => c >= range.c1 && c <= range.c2 && isCopied(c))
+  if (!hidden.some(c => showsData(sheet, { ...range, c1: c, c2: c }))) return
+  const what = hidden.length === 1 ? 'A hidden column is' : 'Hidden columns are'
+  const text = `${what} copied, too. To leave out what is hidden, choose Go To Special > Visible cells only first.`
+  tellHow(app, { kind: `hiddenColumns ${sheet.uid} ${hidden.join()}`, text })
 }
 
 const state: {
@@ -177,6 +194,7 @@ const operations = {
     this.keepClip({ uid: sheet.uid, ...cells, at: { ...this.sel.active }, active: true })
     this.clipFromCells(sheet, range, picked)
     tellLeftOut(read, picked)
+    if (!cut) tellHiddenColumns(this, sheet, range, picked)
     this.grid.invalidate()
     try {
       await offer()
