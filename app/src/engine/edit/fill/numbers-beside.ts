@@ -4,7 +4,7 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase, isYear } from '../../core/index.ts'
 import { rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
-import type { CellValue, Rect } from '../../types.ts'
+import type { CellValue, Node, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
@@ -196,10 +196,19 @@ function numberUpTo(line: Line, from: number): number | null {
   }
 }
 
+/** Whether a number is what is left of others of its line, as a result is of income and costs: these count in it. */
+function isDifference(line: Line, i: number): boolean {
+  const subtracts = (tree: Node): boolean =>
+    tree.t === 'bin' && (tree.op === '-' || (tree.op === '+' && (subtracts(tree.a) || subtracts(tree.b))))
+  const { r, c } = cellAt(line, i)
+  const tree = line.sheet.getCell(r, c)?.f
+  return !!tree && subtracts(tree) && readIn(line, i).length > 1
+}
+
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
 function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () => true): number {
   let first = end
-  for (;;) {
+  while (!isDifference(line, first)) {
     const next = numberUpTo(line, first - 1)
     if (next === null || !isMeant(next)) break
     first = next
@@ -258,7 +267,8 @@ function startOf(line: Line, end: number, target: number): number {
   if (totals.at.size === 0) return runStart(line, end)
   if (totals.isLoose(end)) {
     const first = runStart(line, end, i => totals.isLoose(i))
-    return totals.at.has(first - 1) && goOnFrom(line, first - 1, first, end) ? first - 1 : first
+    const mayGoOn = totals.at.has(first - 1) && !isDifference(line, first)
+    return mayGoOn && goOnFrom(line, first - 1, first, end) ? first - 1 : first
   }
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }

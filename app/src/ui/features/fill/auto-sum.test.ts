@@ -97,6 +97,13 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|9|7%', 'Net|=SUM(B1:B1)', 'Tax|=SUMIF(C1:C1,7%,B1:B1)*7%', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|10', 'b|20', 'Sum|=SUM(B1:B2)', 'Post|5', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['Income|9', 'Costs|5', 'Result|=B1-B2', 'Start|7', 'End'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [
+      ['a|9', 'In|=SUM(B1:B1)', 'b|5', 'Out|=SUM(B3:B3)', 'Result|=B2-B4', 'Start|7', 'End'],
+      'B7',
+      '=SUM(B5:B6)',
+      'B5:B6',
+    ],
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
     [['Post|Plan', 'Dues|', 'Gifts|', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Post|Jan|Feb|Sum', 'Dues', 'Gifts'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
