@@ -132,6 +132,7 @@ export class TypeFinder {
     if (known.type === 'text' && !known.areWords) return this.#found('text')
     if (known.type === 'any' && !this.#hasNumbers && this.#phones.has(0)) return this.#found('text')
     const counts = this.#counts
+    if (FAMILIES.get(known.type) === 'numbers') this.#column.knowNumbers(0)
     if (AMOUNTS.includes(known.type)) this.#column.add(0, '5%')
     let [words, haveDigits] = [counts.get('text') ?? 0, false]
     for (const [text, { times }] of this.#texts) {

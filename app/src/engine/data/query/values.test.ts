@@ -65,6 +65,9 @@ test('a column gets the type of most of its values, and the others stay as they 
     [['4711', '12E3', '4712'], 'whole', [4711, '12E3', 4712]],
     [[1, 'a', 'b'], 'any', [1, 'a', 'b']],
   ]
+  const later = new TypeFinder('any', { type: 'whole' })
+  for (const text of ['17', '1/2', '2']) later.add(text)
+  assert.equal(later.find().type, 'whole', 'a short file after long ones')
   for (const [values, type, expected] of cases) {
     const finder = new TypeFinder()
     for (const value of values) finder.add(value)

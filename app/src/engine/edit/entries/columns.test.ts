@@ -240,6 +240,8 @@ test('a list goes on with the codes above it, but not with a single one', () => 
   for (const [r, name] of ['06', '07', '08'].entries()) sheet.wb.setValue(sheet, r, 0, name)
   const columns = columnsOf(sheet, { r: 3, c: 0 }, [['07a'], ['07b'], ['27']])
   assert.equal(columns.typed(0, '27'), null, 'one more code, also below those of a divided field')
+  for (const r of [0, 1, 2]) sheet.wb.setValue(sheet, r, 1, 20 + r)
+  assert.equal(columnsOf(sheet, { r: 3, c: 1 }, [['3'], ['1/2']]).typed(0, '3'), '3', 'one more number')
 })
 
 test('the format of its cells tells what two numbers are', () => {

@@ -262,6 +262,8 @@ class Column {
   readonly decimals = new Decimals()
   hasChemicals = false
   hasMinusBehind = false
+  /** Earlier lists had many numbers here. */
+  hadNumbers = false
   readonly #counts = new Map<Kind | null, number>()
   /** Numbers of digits that its codes have, and how many whole numbers have each. */
   readonly #codes = new Set<number>()
@@ -292,8 +294,9 @@ class Column {
     const { areNames, areDays, arePadded, loseZeros } = this.decimals
     const numbers = this.has(...NUMBERS)
     const hasAmounts = this.has('decimal', 'amount') > 0
+    const tellHere = (names: number): boolean => !this.hadNumbers && tell(names, numbers)
     /** As names, some decimals would keep what they lose as numbers: then a few texts are enough. */
-    const speak = (names: number): boolean => names > 0 && (loseZeros || tell(names, numbers))
+    const speak = (names: number): boolean => names > 0 && (loseZeros || tellHere(names))
 
     // Codes are mostly of one length: where others have no zeros in front, 05 is a slip.
     const codes = this.has('code')
@@ -306,7 +309,7 @@ class Column {
       isDoubtful: numbers + this.has(null) < this.texts || areNames || arePadded,
       hasAmounts,
       hasCodes,
-      hasLists: !hasAmounts && this.has('fraction') === 0 && tell(this.has('comma', 'several', 'size'), numbers),
+      hasLists: !hasAmounts && this.has('fraction') === 0 && tellHere(this.has('comma', 'several', 'size')),
       hasVersions: areNames || speak(this.has('version')),
       hasDays: areDays && (arePadded || speak(this.has('dottedDay'))),
     }
@@ -380,6 +383,12 @@ export class ListedColumns {
   knowCommas(c: number): void {
     const column = (this.#columns[c] ??= new Column())
     column.decimals.areBesideCommas = true
+  }
+
+  /** Tells that a column held numbers in earlier lists: a few names say nothing of these. */
+  knowNumbers(c: number): void {
+    const column = (this.#columns[c] ??= new Column())
+    column.hadNumbers = true
   }
 
   /** Whether the plain numbers of a column are names: codes, versions, days without a year, or one of several answers. */

@@ -64,6 +64,8 @@ export function columnsOf(
     const text = isPartOfCode(first) ? (rows.find(row => !isPartOfCode(row[j] ?? ''))?.[j] ?? first) : first
     const above = namesAbove(sheet, r, c + j)
     if (areLike(above, text)) addNames(columns, j, above)
+    // A year alone may be a heading.
+    if (r > 1 && [r - 1, r - 2].every(row => typeof sheet.getValue(row, c + j) === 'number')) columns.knowNumbers(j)
   }
   return columns
 }
