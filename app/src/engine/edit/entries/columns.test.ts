@@ -288,6 +288,8 @@ test('columns of real lists are read alike by opening, pasting and queries', () 
   ]
   const days = ['03.10', '19.10', '24.12', '01.11']
   const phones = many(12, i => `${601 + i} 234 56${i % 10}`)
+  /** A question that few people gave several answers to. */
+  const answers = many(60, i => String(1 + (i % 5)))
   /** Beside prices such as 12.05, and beside those such as 12,05. */
   const cases: { [signs: string]: [texts: string[], values: CellValue[]][] } = {
     '.,': [
@@ -300,6 +302,7 @@ test('columns of real lists are read alike by opening, pasting and queries', () 
       stays('1.7', '1.8', '1.9', '1.10', '1.11'),
       stays('38', '38/39', '40', '42/43'),
       stays('1', '1;3', '2;3', '2'),
+      stays(...answers.with(7, '1;2').with(31, '2;4;5')),
       stays(...days),
       stays('08.30', '17.45', '12.00'),
       stays(...phones),

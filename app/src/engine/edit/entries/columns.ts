@@ -202,6 +202,11 @@ const NUMBERS_A_NAME = 5
 /** Whether some names tell what the numbers beside them are. One among many is a slip, or stands above a table. */
 const tell = (names: number, numbers: number): boolean => names * NUMBERS_A_NAME > numbers
 
+/** Several answers to a question, which are no slip for a number: 1;2 and 1,3,4, but not 2+1 beds. */
+const ANSWERS = /^\d\d?(?:(?:\s*[;|]\s*\d\d?)+|(?:,\s*\d\d?){2,}|(?:,\s+\d\d?)+)$/
+/** A question has no more answers to choose from, and a single person may have misread it. */
+const [MOST_ANSWERS, FEW_LISTS] = [20, 2]
+
 /** A day without its year, 3.10 or 03.10, and a time such as 08.30. */
 const SHORT_DAY = /^(?:(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])|(?:[01]\d|2[0-3])\.[0-5]\d)$/
 
@@ -268,6 +273,9 @@ class Column {
   /** Numbers of digits that its codes have, and how many whole numbers have each. */
   readonly #codes = new Set<number>()
   readonly #wholes: number[] = []
+  /** Its different whole numbers, until there are more than answers to a question. */
+  readonly #answers = new Set<string>()
+  #lists = 0
   #told: Told | undefined
 
   count(kind: Kind | null, text: string): void {
@@ -276,11 +284,18 @@ class Column {
     this.#counts.set(kind, this.has(kind) + 1)
     const { length } = text.trim()
     if (kind === 'code') this.#codes.add(length)
-    else if (kind === 'whole') this.#wholes[length] = (this.#wholes[length] ?? 0) + 1
+    else if (kind === 'whole') {
+      this.#wholes[length] = (this.#wholes[length] ?? 0) + 1
+      if (this.#answers.size <= MOST_ANSWERS) this.#answers.add(text)
+    } else if (kind === 'several' && ANSWERS.test(text.trim())) this.#lists++
   }
   /** How many texts it has of some kinds. */
   has(...kinds: (Kind | null)[]): number {
     return kinds.reduce((sum, kind) => sum + (this.#counts.get(kind) ?? 0), 0)
+  }
+  /** Whether some people gave several answers to a question, however many gave one. */
+  get #areAnswers(): boolean {
+    return !this.hadNumbers && this.#lists >= FEW_LISTS && this.#answers.size <= MOST_ANSWERS
   }
   get told(): Told {
     return (this.#told ??= this.#tell())
@@ -309,7 +324,10 @@ class Column {
       isDoubtful: numbers + this.has(null) < this.texts || areNames || arePadded,
       hasAmounts,
       hasCodes,
-      hasLists: !hasAmounts && this.has('fraction') === 0 && tellHere(this.has('comma', 'several', 'size')),
+      hasLists:
+        !hasAmounts &&
+        this.has('fraction') === 0 &&
+        (this.#areAnswers || tellHere(this.has('comma', 'several', 'size'))),
       hasVersions: areNames || speak(this.has('version')),
       hasDays: areDays && (arePadded || speak(this.has('dottedDay'))),
     }
