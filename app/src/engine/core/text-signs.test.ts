@@ -43,6 +43,21 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
   }
 })
 
+test('a single number with the other decimal sign changes nothing', () => {
+  const many = (line: string): string => `${line}\n`.repeat(30)
+  const cases: [text: string, signs: string][] = [
+    [`a;b\n${many('x;12.50')}y;3,5\n`, ';.'],
+    [`a;b\n${many('x;12,50')}y;3.5\nz;1,234.50\n`, ';,'],
+    [`a,b\n${many('x,"12,05"')}y,3.5\n`, ',,'],
+    [`a\tb\n${many('x\t12,05')}y\t1,3,4\n`, '\t,'],
+    [`a;b\n${many('x;1')}${'long;1\n'.repeat(40_000)}x;2.5\n`, ';.'],
+  ]
+  for (const [text, signs] of cases) {
+    const { separator, decimal } = signsOf(text, COMMAS)
+    assert.equal(separator + decimal, signs, text.slice(-30))
+  }
+})
+
 test('numbers of a column tell whether points part their thousands', () => {
   const cases: [numbers: string, arePointed: boolean][] = [
     ['Rent 850 1.250 990 1.100', true],

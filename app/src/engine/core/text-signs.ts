@@ -32,14 +32,25 @@ function countsIn(text: string, signs: string): number[][] {
   return lines
 }
 
-const isGrouped = /(?:^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:[,'’\u00a0\u202f ]\d{3})+\.\d/
+/** Beside this many numbers with one decimal sign, a number with the other is a slip. */
+const NUMBERS_A_SLIP = 10
+
+const GROUPED = /(?<=^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:[,'’\u00a0\u202f ]\d{3})+\.\d/g
 // Three digits may be thousands, but not behind a 0.
-const hasComma = /(?:^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?:[;"\r\n%]|$)/
-const hasPoint = /(?:^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;"\r\n%]|$)/
+const WITH_COMMA = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?=[;"\r\n%]|$)/g
+const WITH_POINT = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?=[;"\r\n%]|$)/g
 
 /** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
-export const decimalOf = (text: string): '.' | ',' =>
-  isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
+export function decimalOf(text: string): '.' | ',' {
+  for (let at = 0; at < text.length; at += MOST_CHARACTERS) {
+    const part = text.slice(at, at + MOST_CHARACTERS)
+    const count = (numbers: RegExp): number => part.match(numbers)?.length ?? 0
+    const [grouped, commas, points] = [count(GROUPED), count(WITH_COMMA), count(WITH_POINT)]
+    // The first decimals tell.
+    if (grouped + commas + points > 0) return grouped > commas || points > commas * NUMBERS_A_SLIP ? '.' : ','
+  }
+  return ','
+}
 
 /** A whole field between tabs that is one of some numbers, also with a currency, a percent sign or a unit. */
 const fieldOf = (...numbers: string[]): RegExp =>
@@ -63,8 +74,6 @@ const COMMA_FIELD = fieldOf(
 const POINT_FIELD = fieldOf('\\d+\\.(?:\\d{1,2}|\\d{4,})', '0\\.\\d+', '\\d{1,3}(?:,\\d{3})+\\.\\d+')
 /** Several answers to a question: 1,3,4. */
 const PICKED = /(?<=^|[\t\r\n"])\d{1,2}(?:,\d{1,2}){2,}(?=$|[\t\r\n"])/g
-/** Among this many numbers, a single 1,3,4 is a slip. */
-const COMMAS_A_SLIP = 10
 /** Fewer such numbers may be anything else. */
 const LEAST_COMMAS = 3
 /** Cents below ten: two answers to a question, 3,12, don't look so. */
@@ -77,19 +86,21 @@ export function tabsIn(text: string): TextSigns {
   const points = start.match(POINT_FIELD)?.length ?? 0
   // Beside each price, 12,05, there may be a day or a time with a point.
   const areMore = commas > points || (commas === points && FEW_CENTS.test(start))
-  const areDecimal = commas >= LEAST_COMMAS && areMore && commas >= COMMAS_A_SLIP * (start.match(PICKED)?.length ?? 0)
+  const areDecimal = commas >= LEAST_COMMAS && areMore && commas >= NUMBERS_A_SLIP * (start.match(PICKED)?.length ?? 0)
   return areDecimal ? { ...TABS, decimal: ',' } : TABS
 }
 
 /** Fields in quotes between commas, and a number with a decimal point there. */
 const QUOTED_FIELD = /(?<=^|[,\r\n])"[^"\r\n]*"(?=$|[,\r\n])/g
-const POINT_BETWEEN_COMMAS = /(?:^|[,\r\n])(?:[-+]?\d+\.\d+|"[-+]?\d+\.\d+")(?=$|[,\r\n])/
+const POINT_BETWEEN_COMMAS = /(?<=^|[,\r\n])(?:[-+]?\d+\.\d+|"[-+]?\d+\.\d+")(?=$|[,\r\n])/g
 
 /** The signs of a text cut at commas: some banks and web services put amounts such as "1.250,00" in quotes there. */
 function commasIn(text: string): TextSigns {
   const start = text.slice(0, MOST_CHARACTERS)
   const quoted = start.match(QUOTED_FIELD)?.join('\n') ?? ''
-  const areDecimal = FEW_CENTS.test(quoted) && !POINT_BETWEEN_COMMAS.test(start) && tabsIn(quoted).decimal === ','
+  const points = start.match(POINT_BETWEEN_COMMAS)?.length ?? 0
+  const isSlip = points * NUMBERS_A_SLIP <= (quoted.match(COMMA_FIELD)?.length ?? 0)
+  const areDecimal = FEW_CENTS.test(quoted) && isSlip && tabsIn(quoted).decimal === ','
   return areDecimal ? { ...COMMAS, decimal: ',' } : COMMAS
 }
 

@@ -336,6 +336,7 @@ test('columns of real lists are read alike by opening, pasting and queries', () 
       ],
     ],
   }
+  cases[',\t'] = cases[',;']!
   for (const [signs, columns] of Object.entries(cases)) {
     const [decimal = '', separator = ''] = signs
     for (const [texts, values] of columns) {

@@ -2,7 +2,7 @@
 // whole text, tells what a single field doesn't. What it has told once holds for later texts that say nothing of it:
 // 1,500 alone could be either.
 import { parseTime, wholeYear } from '../../../core/index.ts'
-import { decimalOf, listedWithPoint, withPoint } from '../../../core/text-signs.ts'
+import { decimalOf, listedWithPoint, tabsIn, withPoint } from '../../../core/text-signs.ts'
 import { PhoneColumns } from '../../../edit/entries/phones.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
@@ -89,7 +89,8 @@ interface Commas {
 const NO_COMMAS: Commas = { columns: [], told: {} }
 
 function* findCommas(rows: Rows, text: string, delimiter: string, known: Written): Work<Commas> {
-  const isSemicolon = delimiter === ';'
+  // Between semicolons the comma is usual, between tabs many numbers may tell it.
+  const isUsual = delimiter === ';' || (delimiter === '\t' && tabsIn(text).decimal === ',')
   const mayHaveCommas = delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
   const hasPoints = !mayHaveCommas && delimiter !== ','
   const { decimal, commas = [] } = known
@@ -106,14 +107,14 @@ function* findCommas(rows: Rows, text: string, delimiter: string, known: Written
     yield
   }
   const holds = (c: number, sign: RegExp): boolean => rows.some(row => typeof row[c] === 'string' && sign.test(row[c]))
-  const sign = isSemicolon ? SURE : SURE_ELSEWHERE
+  const sign = isUsual ? SURE : SURE_ELSEWHERE
   const isSure = (field: CellValue | undefined): boolean =>
     typeof field === 'string' && sign.test(field) && isNumber(field)
   const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
   // A sure column tells how to read the others: 1.500 is a thousand and a half there. So it is between semicolons.
-  const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => holds(c, /\.\d{3},\d/)))
+  const tellsAll = sure.length > 0 && (isUsual || sure.some(c => holds(c, /\.\d{3},\d/)))
   if (tellsAll) {
-    return { columns: numbers, isAll: isSemicolon, told: { decimal: ',', commas: sure.map(body.headingOf) } }
+    return { columns: numbers, isAll: isUsual, told: { decimal: ',', commas: sure.map(body.headingOf) } }
   }
 
   const isKnown = (c: number): boolean => commas.includes(body.headingOf(c))
@@ -121,7 +122,7 @@ function* findCommas(rows: Rows, text: string, delimiter: string, known: Written
   const isOver = hasPoints && Iterator.from(all).some(c => isKnown(c) && holds(c, SURELY_POINTED))
   if (isOver) return NO_COMMAS
   // Where fields are cut at semicolons, the comma is the decimal sign, unless the numbers have said otherwise.
-  if (decimal === ',' || (isSemicolon && decimal === undefined)) return { columns: numbers, isAll: true, told: {} }
+  if (decimal === ',' || (isUsual && decimal === undefined)) return { columns: numbers, isAll: true, told: {} }
   const own = numbers.filter(c => sure.includes(c) || isKnown(c))
   return { columns: own, told: own.length > 0 ? { commas: own.map(body.headingOf) } : {} }
 }
