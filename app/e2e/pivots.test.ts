@@ -148,15 +148,19 @@ test('a protected sheet can leave its pivot tables in use', async () => {
 test('the pane that comes with a report leaves the clicked cell selected and in sight', async () => {
   const page = await openSales()
   await page.evaluate(() => {
-    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, { r: 2, c: 18 }, { fields: { rows: ['Region'] } })
+    app.createPivot(
+      app.parsePivotSource('$A$1:$C$13')!,
+      { r: 2, c: 18 },
+      { fields: { rows: ['Region'], vals: [{ f: 'Sales' }] } },
+    )
     app.selectCell(0, 0)
     app.grid.scrollIntoView(0, 0)
   })
-  await page.clock.runFor(100)
+  await page.clock.runFor(1000)
   const { x, y } = await page.evaluate(() => {
     const { left, top } = app.grid.canvas.getBoundingClientRect()
-    const box = app.grid.rectOf(3, 18, 3, 18)
-    return { x: left + box.x + 20, y: top + box.y + 8 }
+    const box = app.grid.rectOf(3, 19, 3, 19)
+    return { x: left + box.x + 40, y: top + box.y + 8 }
   })
   await page.mouse.move(x, y)
   await page.mouse.down()
@@ -164,10 +168,23 @@ test('the pane that comes with a report leaves the clicked cell selected and in 
   await page.mouse.move(x + 1, y + 1)
   await page.clock.runFor(300)
   await page.mouse.up()
-  await page.clock.runFor(100)
+  await page.clock.runFor(1000)
   const seen = await page.evaluate(() => {
     const { grid, range } = app
-    return [range, app.isPaneOpen('pivot'), grid.placeOnPage(3, 18).width > 20]
+    return [range, app.isPaneOpen('pivot'), grid.placeOnPage(3, 19).width > 20]
   })
-  assert.deepEqual(seen, [{ r1: 3, c1: 18, r2: 3, c2: 18 }, true, true])
+  assert.deepEqual(seen, [{ r1: 3, c1: 19, r2: 3, c2: 19 }, true, true])
+
+  // The second click of a double click is for the cell, too, and not for what the pane has there.
+  await page.evaluate(() => {
+    app.selectCell(0, 0)
+    app.grid.scrollIntoView(0, 0)
+  })
+  await page.clock.runFor(1000)
+  await page.mouse.click(x, y)
+  await page.clock.runFor(150)
+  await page.mouse.click(x, y, { clickCount: 2 })
+  await page.clock.runFor(1000)
+  const report = await page.evaluate(() => [app.allPivots()[0]!.pv.vals.length, app.wb.sheets.length])
+  assert.deepEqual(report, [1, 2])
 })

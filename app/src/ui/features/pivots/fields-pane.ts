@@ -22,7 +22,8 @@ import { type Area, areaOf } from './areas.ts'
 import { type Chip, chipMenu } from './chip-menu.ts'
 
 export const PANE = 'pivot'
-const WIDTH = 300
+/** Pixels that it takes of the sheet. */
+export const WIDTH = 300
 /** More fields than these are not drawn; a search finds the others. */
 const MOST_FIELDS = 1000
 /** Where a drag keeps the field that it carries. */

@@ -2,7 +2,7 @@
 // pivot table and go with it, unless the user has closed the pane.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { FieldsPane, PANE } from './fields-pane.ts'
+import { FieldsPane, PANE, WIDTH } from './fields-pane.ts'
 
 const state: {
   /** The pane with the fields of a pivot table, once it has been open. */
@@ -12,6 +12,15 @@ const state: {
   /** Whether the active cell was in a pivot table when this was looked at last. */
   wasInPivot: boolean
 } = { pivotPane: null, pivotPaneHidden: false, wasInPivot: false }
+
+/** Milliseconds within which a second click makes a double click. */
+const DOUBLE_CLICK = 500
+
+/** Whether a second click may follow where the pane would be: it would take a field out of the report. */
+function awaitsClick({ grid }: App): boolean {
+  const { x, time } = grid.pressed
+  return Date.now() - time < DOUBLE_CLICK && x > grid.canvas.clientWidth - WIDTH
+}
 
 const operations = {
   ...state,
@@ -57,6 +66,10 @@ const operations = {
     if (this.grid.drag && !force) return
     const isIn = this.pivotHere() !== null
     if (isIn === this.wasInPivot && !force) return
+    if (isIn && !force && !this.pivotPaneHidden && awaitsClick(this)) {
+      setTimeout(() => this.grid.invalidate(), DOUBLE_CLICK)
+      return
+    }
     this.wasInPivot = isIn
     if (isIn && !this.pivotPaneHidden) this.openPivotPane()
     else if (!isIn) this.closePane(PANE)

@@ -32,6 +32,8 @@ export class Grid {
   /** A repaint was asked for and has not run yet. */
   needs = false
   drag: GridDrag | null = null
+  /** Where the mouse was pressed last, in pixels from the left, and when. */
+  pressed = { x: 0, time: 0 }
   /** Phase 0 to 7 of the moving border around copied cells. */
   marchOffset = 0
   /** The pane that positions are measured in; null for the whole canvas. */

@@ -54,6 +54,7 @@ const operations = {
     canvas.addEventListener('mousedown', event => {
       const { x, y } = this.pos(event)
       const pane = this.paneAt(x, y)
+      this.pressed = { x, time: Date.now() }
       this.withPane(pane, () => this.onDown(event))
       if (this.drag) this.drag.pane = pane
     })
