@@ -141,6 +141,17 @@ test('Ctrl+click points at one more cell', async () => {
   ])
 })
 
+test('arrow keys point at cells that show', async () => {
+  await page.evaluate(() => app.sheet.hiddenRows.add(1, 2))
+  await edit('C4', '=')
+  await follow([
+    ['ArrowUp', '=C1'],
+    ['Shift+ArrowDown', '=C1:C4'],
+    [() => page.keyboard.press('Escape'), null],
+  ])
+  await page.evaluate(() => app.sheet.hiddenRows.delete(1, 2))
+})
+
 test('Ctrl with arrow keys points at the edge of the data, and what was pointed at can be undone', async () => {
   await page.evaluate(() => {
     for (const r of [4, 5, 6, 7]) app.wb.setInput(app.sheet, r, 5, String(r))

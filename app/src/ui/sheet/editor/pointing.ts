@@ -1,13 +1,13 @@
 // The references of a formula that is being typed: they take the colours of their frames on the sheet, and
 // clicks and arrow keys insert or replace the one at the caret.
 import { addr, colToName, KEY, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
-import { clamp } from '../../../engine/core/numbers.ts'
 import { sameRect } from '../../../engine/core/rects.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'
 import { dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { REF_COLORS } from '../grid/index.ts'
+import { stepFrom } from '../selection/steps.ts'
 import { expectsReference } from './formula-text.ts'
 import type { Editor } from './index.ts'
 import { inkFor } from './reference-colors.ts'
@@ -106,10 +106,9 @@ const operations = {
     if (point) return cursor
     return app.sheet.uid === home.uid ? home : app.sel.active
   },
-  /** An arrow key points at the next cell. */
+  /** An arrow key points at the next cell that shows. */
   pointMove(this: Editor, dr: number, dc: number, extending: boolean): void {
-    const from = this.pointedAt()
-    this.pointTo({ r: clamp(from.r + dr, 0, MAX_ROWS - 1), c: clamp(from.c + dc, 0, MAX_COLS - 1) }, extending)
+    this.pointTo(stepFrom(this.app.sheet, this.pointedAt(), dr, dc), extending)
   },
   /** Ctrl and an arrow key point at the edge of the data. */
   pointEdge(this: Editor, dr: number, dc: number, extending: boolean): void {

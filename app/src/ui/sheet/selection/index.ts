@@ -8,17 +8,12 @@ import type { Rect } from '../../../engine/types.ts'
 import { clipToUsed, currentRegion, dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import {
-  nextShownCol,
-  nextShownRow,
-  previousShownCol,
-  previousShownRow,
-  unseenRows,
-} from '../../../engine/workbook/shown.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { hiddenCells } from './hidden.ts'
 import { maySelect, nextField, openCellFrom } from './open-cells.ts'
+import { stepFrom } from './steps.ts'
 
 const LAST_ROW = MAX_ROWS - 1
 const LAST_COL = MAX_COLS - 1
@@ -79,35 +74,6 @@ function stepInside(sheet: Sheet, range: Rect, from: CellPos, dr: number, dc: nu
     else c = merged.r1 === r ? merged.c1 + 1 : merged.c1
   }
   return from
-}
-
-/** The row a page away: it counts the rows that show, or a page through a filtered list would leave it. */
-function rowPageAway(sheet: Sheet, from: number, rows: number): number {
-  const unseen = unseenRows(sheet)
-  let r = from
-  for (let left = Math.abs(rows); left > 0 && r >= 0; left--) {
-    r = rows > 0 ? unseen.nextOutside(r + 1) : unseen.previousOutside(r - 1)
-  }
-  return r
-}
-
-/** Where a step from a cell leads: over hidden rows and columns, and nowhere when all beyond are hidden. */
-function stepFrom(sheet: Sheet, from: CellPos, dr: number, dc: number): CellPos {
-  const isHidden = (r: number, c: number): boolean =>
-    (dr !== 0 && sheet.rowHeight(r) === 0) || (dc !== 0 && sheet.colWidth(c) === 0)
-  let r = Math.abs(dr) > 1 ? rowPageAway(sheet, from.r, dr) : from.r + dr
-  let c = from.c + dc
-  while (holdsCell(WHOLE_SHEET, r, c) && isHidden(r, c)) {
-    // Single steps jump over whole runs of hidden rows; a page is repeated as it is.
-    if (dr === 1 && dc === 0) r = nextShownRow(sheet, r + 1)
-    else if (dr === -1 && dc === 0) r = previousShownRow(sheet, r - 1)
-    else {
-      r += dr
-      c += dc
-    }
-  }
-  const to = { r: clamp(r, 0, LAST_ROW), c: clamp(c, 0, LAST_COL) }
-  return isHidden(to.r, to.c) ? { r: from.r, c: from.c } : to
 }
 
 /** Where a step leaves the active cell: a merged area at its edge, in the column or row in which the keyboard came. */
