@@ -67,7 +67,7 @@ const typedAlone = (number: string | null): string | null => number && `For the 
 /** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
 function countedAs(text: string): string | null {
   const [, behind] = MINUS_BEHIND.exec(text) ?? []
-  if (behind !== undefined) return `For the number, type -${behind}.`
+  if (behind !== undefined) return `For minus ${behind}, type -${behind}.`
   return typedAlone(MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text))
 }
 

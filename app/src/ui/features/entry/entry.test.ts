@@ -437,7 +437,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     [['134[3]', '3', '=SUM(A1:A2)'], ['"134[3]" in A1 is a text, which sums leave out. For the number, type 134.']],
     [['1,234¹', '3', '=SUM(A1:A2)'], ['"1,234¹" in A1 is a text, which sums leave out. For the number, type 1,234.']],
     [['10³', '3', '=SUM(A1:A2)'], []],
-    [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. For the number, type -6.']],
+    [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. For minus 6, type -6.']],
     [
       ['12', '- 29.70', '=SUM(A1:A2)'],
       ['"- 29.70" in A2 is a text, which sums leave out. For the number, type -29.70.'],
