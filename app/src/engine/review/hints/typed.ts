@@ -88,7 +88,9 @@ export function howToType(text: string): TypingHint | null {
   if (numberOfText(text) !== null || /^\+\d+ /.test(text) || isPhone(text)) return null
   const amount = foreignAmount(text)
   if (amount !== null) {
-    return { kind: 'amount', text: `"${text}" is a text, which sums leave out. For the number, type ${amount}.` }
+    // Another sign or currency is news.
+    const kind = `amount ${text.replace(/[-+\d\s.]+/g, '')}`
+    return { kind, text: `"${text}" is a text, which sums leave out. For the number, type ${amount}.` }
   }
   return howToTypeDay(text)
 }

@@ -222,7 +222,7 @@ export function tellListReading(app: App, rows: readonly (readonly string[])[], 
       const text = read[i]![j]!.trim()
       const hint =
         commasRead(field, text) ?? howToType(text) ?? pointedAmount(text) ?? (haveCommas ? howToTypeDay(text) : null)
-      const isAnswer = hint?.kind === 'amount' && first.some(other => ANSWERS.test(other[j] ?? ''))
+      const isAnswer = hint?.kind === 'amount ,' && first.some(other => ANSWERS.test(other[j] ?? ''))
       if (!isAnswer) tellHow(app, hint)
     }
   }

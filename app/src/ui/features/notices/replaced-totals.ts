@@ -29,9 +29,9 @@ function totalsBeside(sheet: Sheet, area: Rect): number[] {
 /**
  * Notes the totals in an area. Who begins on a row of totals means to replace it, unless its first cell there is blank,
  * as beside a sum right below its list. Once the area is written to, call what this returns: it tells which totals are
- * gone, unless what was written ends in totals of its own, or stand between its records now. Gives back whether it did.
+ * gone, unless what was written ends in totals of its own, or stand between its records now.
  */
-export function noteTotals(app: App, sheet: Sheet, area: Rect): () => boolean {
+export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
   const { r1, c1 } = area
   const isBesideTotal = sheet.getValue(r1, c1) === null && isTotalRow(sheet, r1, area)
   const totals = [...(isBesideTotal ? [r1] : []), ...totalsAmong(sheet, area).filter(r => r > r1)]
@@ -41,10 +41,9 @@ export function noteTotals(app: App, sheet: Sheet, area: Rect): () => boolean {
     const passed = beside.find(r => holdsRecord(sheet, area, r))
     const isReplaced = totals.length > 0 && totalsAmong(sheet, area).length === 0 && !isTotalRow(sheet, area.r2, area)
     const r = passed ?? (isReplaced ? totals[0] : undefined)
-    if (r === undefined) return false
+    if (r === undefined) return
     const what = passed === undefined ? 'were replaced' : 'stand between records now'
     const text = `The totals in ${rowOf(r)} ${what}. To keep them right, undo this and insert rows above them first.`
     toastOfChange(text, 12_000)
-    return true
   }
 }

@@ -62,8 +62,10 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
     tellValues()
     if (isBeforeOthers?.(area)) tellBeforeOthers(area)
     if (isFill) tellFilled(app, sheet, area)
-    // Who has lost the totals begins again: only then it counts what they leave out.
-    if (!taken && !tellTotals()) tellLeftOut(app, sheet, added, area)
+    if (!taken) {
+      tellLeftOut(app, sheet, added, area)
+      tellTotals()
+    }
     if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, taken ?? area, from.sheet)
   }
 }

@@ -190,11 +190,10 @@ const operations = {
       tellNearest?.()
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      // Whichever it is, who wants it otherwise undoes this first.
-      const wrong =
-        (others && noLongerMatch(others())) ?? (moved && readsElsewhere(moved)) ?? (early && notInTime(early))
-      if (wrong) toastOfChange(wrong, 12_000)
-      else tellGap(this, block, 'sorted')
+      const wrong = [others && noLongerMatch(others()), moved && readsElsewhere(moved), early && notInTime(early)]
+      const said = wrong.filter(Boolean).join(' ')
+      if (said) toastOfChange(said, 12_000)
+      tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
     const hasSubtotals = hasSummaries && subtotalRows(sheet, block).length > 0
