@@ -314,6 +314,15 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   /** Whether the list goes on from one row to the next, so that a range that ends between them is a part of it. */
   const isInside = (range: Rect, r: number, next: number): boolean =>
     next >= 0 && goesOn(sheet, r, next, range) && !isTotalRow(sheet, next, range) && !areHeadings(next)
+  /**
+   * Whether a range means only a part of the list, such as the last three months: more than one record stands beyond
+   * its other end. A single one is the opening balance, or was left out itself.
+   */
+  const isPart = (range: Rect): boolean => {
+    const { r1, r2 } = range
+    const [end, other, next] = isBelow ? [r1, r1 - 1, r1 - 2] : [r2, r2 + 1, r2 + 2]
+    return isInside(range, end, other) && isInside(range, other, next)
+  }
   const [near, beyond] = isBelow ? [rows.r2, rows.r2 + 1] : [rows.r1, rows.r1 - 1]
   // What comes after the new records may have been left out, too.
   const isReadBeyond = beyond >= 0 && beyond < MAX_ROWS && isReadAmongOthers(sheet, beyond, records)
@@ -327,8 +336,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
     // A subtotal means all of its group, also while another record is missing at the other end.
     if (range.reader !== null && isSubtotalRow(sheet, range.reader, records)) return true
     if (range.isTotal && range.reader === total) return true
-    const [last, other] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
-    return !isInside(range, last, other) && !(isReadBeyond && isInside(range, near, beyond))
+    return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
   const groups = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []

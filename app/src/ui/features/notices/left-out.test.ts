@@ -41,7 +41,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
     // Years as headings; numbers above a part of a list are none.
     [['|2025|2026', 'a|1|2', 'b|3|4', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
-    [['x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B2:B3)'], 'B4', '3', null],
+    [['w|5|6', 'x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B3:B4)'], 'B5', '3', null],
+    // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
+    [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
@@ -141,6 +143,24 @@ test('what is typed beside a list and missing from its totals is told', t => {
     type(app, at, typed)
     assert.equal(heard().said, null, 'it is said once')
   }
+})
+
+test('a record above a list and one below it are both told, whichever was passed over', t => {
+  const heard = listen(t)
+  const app = appWithRows('Part|Price||=SUM(B3:B5)', '', 'a|1', 'b|2', 'c|3')
+  type(app, 'A2', 'first')
+  type(app, 'B2', '10')
+  assert.equal(heard().said, "The totals of this list don't include row 2.")
+  type(app, 'A6', 'last')
+  type(app, 'B6', '20')
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include row 6.")
+  act()
+  assert.equal(app.sheet.getValue(0, 3), 26)
+  app.wb.setInput(app.sheet, 1, 1, '')
+  type(app, 'B2', '11')
+  heard().act()
+  assert.equal(app.sheet.getValue(0, 3), 37)
 })
 
 test('a list of which one record was left for a new year takes in new ones, also for other sheets', t => {
