@@ -1414,6 +1414,23 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
   list.undo.undo()
   list.insertRows()
   assert.deepEqual(said(), missing(5))
+
+  // One that other records came before so soon that nobody can have read it comes again after theirs.
+  shown.length = 0
+  const parts = appWithRows('Part|Price||=SUM(B3:B5)', '', 'a|1', 'b|2', 'c|3')
+  const leftOut = (row: number): string[] => [`The totals of this list don't include row ${row}.`]
+  for (const [name, row] of [
+    ['first', 2],
+    ['last', 6],
+  ] as const) {
+    type(parts, `A${row}`, name)
+    type(parts, `B${row}`, '10')
+    assert.deepEqual(said(), leftOut(row))
+    t.mock.timers.tick(2000)
+  }
+  shown.at(-1)?.remove()
+  t.mock.timers.tick(5000)
+  assert.deepEqual(said(), leftOut(2))
 })
 
 test('a new chapter is taken into the whole, and a position into its chapter', t => {

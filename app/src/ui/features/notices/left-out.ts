@@ -175,6 +175,15 @@ function sayAfterOthers(app: App, told: Told): void {
   }, GOING_ON)
 }
 
+/** Says something. Who goes on at once hasn't read it. */
+function sayNow(told: Told, say: () => HTMLElement | null): void {
+  told.notice = say()
+  told.times++
+  setTimeout(() => {
+    told.isUnheard = false
+  }, GOING_ON)
+}
+
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
@@ -186,11 +195,7 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
       return
     }
     told.waits = false
-    told.notice = say()
-    told.times++
-    setTimeout(() => {
-      told.isUnheard = false
-    }, GOING_ON)
+    sayNow(told, say)
   }, GOING_ON)
 }
 
@@ -251,7 +256,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     rows,
     notice: null,
     waits,
-    isUnheard: waits && !isBegun,
+    isUnheard: !isBegun,
     isTrue,
     places: [rows],
     times,
@@ -262,6 +267,5 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     sayLater(app, told, say)
     return
   }
-  told.notice = say()
-  told.times++
+  sayNow(told, say)
 }
