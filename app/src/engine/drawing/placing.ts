@@ -115,18 +115,23 @@ class Ground {
   }
 }
 
-/** The pixel at which the page ends on which another one lies, along columns or rows; pages hold whole ones. */
-function pageEnd(sheet: Sheet, at: number, room: number, way: 'x' | 'y'): number {
-  if (!Number.isFinite(room)) return Number.POSITIVE_INFINITY
-  let end = 0
-  while (end <= at) {
-    const next = way === 'x' ? anchorAt(sheet, end + room, 0) : anchorAt(sheet, 0, end + room)
-    const start = way === 'x' ? widthBefore(sheet, next.c) : heightBefore(sheet, next.r)
-    // A column that is wider than the page has several.
-    if (start <= end) return end + room
-    end = start
+/**
+ * Tells at which pixel the page ends on which another one lies, along columns or rows; pages hold whole ones. Those
+ * before a long list are counted once.
+ */
+function pageEnds(sheet: Sheet, room: number, way: 'x' | 'y'): (at: number) => number {
+  const ends = [0]
+  return at => {
+    if (!Number.isFinite(room)) return Number.POSITIVE_INFINITY
+    for (let end = ends.at(-1)!; end <= at; end = ends.at(-1)!) {
+      const next = way === 'x' ? anchorAt(sheet, end + room, 0) : anchorAt(sheet, 0, end + room)
+      const start = way === 'x' ? widthBefore(sheet, next.c) : heightBefore(sheet, next.r)
+      // A column that is wider than the page has several.
+      if (start <= end) return end + room
+      ends.push(start)
+    }
+    return ends[ends.findLastIndex(end => end <= at) + 1]!
   }
-  return end
 }
 
 /** Pixels that a window must scroll to show all of a box, as far as it can. */
@@ -148,8 +153,8 @@ export function placeBeside(
   { sight, page }: Surroundings,
 ): Anchor {
   const at = (x: number, y: number): Box => ({ x, y, w, h })
-  const pageRight = (x: number): number => pageEnd(sheet, x, page.w, 'x')
-  const pageBottom = (y: number): number => pageEnd(sheet, y, page.h, 'y')
+  const pageRight = pageEnds(sheet, page.w, 'x')
+  const pageBottom = pageEnds(sheet, page.h, 'y')
   const isCut = ({ x, y }: Box): boolean =>
     (w <= page.w && x + w > pageRight(x)) || (h <= page.h && y + h > pageBottom(y))
   /** The first free place on a way, and the next one that a page holds whole. */
