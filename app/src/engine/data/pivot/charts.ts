@@ -87,6 +87,13 @@ function fitLegend(chart: Chart, { cols }: Pivot, before: number): void {
   chart.legend = chart.fittedLegend = series.length === 1 && cols.length === 0 ? 'none' : 'right'
 }
 
+/**
+ * Whether the legend of a chart is the program's to choose. A chart of a file keeps its own, but one without a legend
+ * had a single series to name: more of them need one.
+ */
+const hasFittedLegend = ({ kept, fittedLegend, legend, series }: Chart, before: number): boolean =>
+  !kept || fittedLegend !== undefined || (legend === 'none' && before === 1 && series.length > 1)
+
 /** Notes what the charts of a pivot table look like, before its cells get other contents. */
 export function noteChartLooks(sheet: Sheet, pivot: Pivot): void {
   for (const { home, chart } of chartsOf(sheet, pivot)) noteLooks(chart, home)
@@ -105,6 +112,6 @@ export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { 
     const shown = series.map(one => seenFrom(home, sheet, one))
     // Without fields in columns its series are values, which get another name with another function.
     wearLooks(chart, home, shown, pivot.cols.length === 0)
-    if (!chart.kept && !isPie(chart.type)) fitLegend(chart, pivot, before)
+    if (hasFittedLegend(chart, before) && !isPie(chart.type)) fitLegend(chart, pivot, before)
   }
 }

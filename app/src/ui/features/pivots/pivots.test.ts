@@ -4,6 +4,7 @@ import { addr, overlaps } from '../../../engine/core/index.ts'
 import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
 import { readChart, titleOf } from '../../../engine/drawing/chart/index.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
+import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
@@ -175,6 +176,21 @@ test('a chart names its series in its title or legend; titles and legends that w
   app.selectCell(3, 0)
   app.insertChart('pie', 'plain')
   assert.equal(app.sheet.charts[1]?.legend, 'right')
+})
+
+test('a chart of an Excel workbook gets a legend, too, when its pivot table gets columns', async () => {
+  const { app } = withPivot()
+  app.insertPivotChart()
+  const again = headlessApp()
+  await again.loadWorkbook(await readXlsx(await writeXlsx(app.wb)))
+  const sheet = again.wb.sheets.find(({ pivots }) => pivots.length > 0)!
+  again.activateSheet(sheet)
+  const [pivot] = sheet.pivots
+  const legendWith = (cols: string[]): unknown => {
+    again.updatePivot(pivot!, 'Move Field', changed => void (changed.cols = cols))
+    return sheet.charts[0]!.legend
+  }
+  assert.deepEqual([[], ['Product'], []].map(legendWith), ['none', 'right', 'none'])
 })
 
 test('a series of a PivotChart is taken out of its pivot table, not out of the chart', () => {
