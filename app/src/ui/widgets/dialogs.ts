@@ -269,7 +269,8 @@ export class Dialogs {
       removeEventListener('keydown', onKey, true)
       options.onClose?.(result)
       settle(result)
-      // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys anyway.
+      // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys
+      // anyway.
       const wasBelow = this.stack.at(-1) === below && below?.box.contains(focused)
       const place = focused?.matches(FIELDS) ? focused : below?.box.matches('[tabindex]') ? below.box : null
       if (wasBelow && place instanceof HTMLElement) place.focus({ preventScroll: true })

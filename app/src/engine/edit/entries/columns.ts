@@ -409,7 +409,9 @@ export class ListedColumns {
     column.hadNumbers = true
   }
 
-  /** Whether the plain numbers of a column are names: codes, versions, days without a year, or one of several answers. */
+  /**
+   * Whether the plain numbers of a column are names: codes, versions, days without a year, or one of several answers.
+   */
   areNames(c: number): boolean {
     const told = this.#columns[c]?.told
     return told !== undefined && (told.hasCodes || told.hasVersions || told.hasDays || told.hasLists)

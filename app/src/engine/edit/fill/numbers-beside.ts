@@ -218,7 +218,8 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
 
 /**
  * Whether numbers below a total go on from it, as tax and shipping do below "Subtotal", and are no new chapter: a
- * formula that reads it, or what it adds up, says so, or the total has no name of its own, nor that of the next one, and they aren't records as above it.
+ * formula that reads it, or what it adds up, says so, or the total has no name of its own, nor that of the next one,
+ * and they aren't records as above it.
  */
 function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
@@ -274,8 +275,8 @@ function startOf(line: Line, end: number, target: number): number {
 }
 
 /**
- * The places of the records around some numbers, also of those at both ends that have nothing there yet: they may get an
- * amount later, as the days of a month do. The last ones end before the place `to`.
+ * The places of the records around some numbers, also of those at both ends that have nothing there yet: they may get
+ * an amount later, as the days of a month do. The last ones end before the place `to`.
  */
 function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
   let [first, last] = [from, end]

@@ -1,5 +1,5 @@
-// A balance is closed below its list, in the row of the totals, and the next month begins with it on a sheet of its own.
-// Once people have further records taken in at the end of the list, the last of these has the last balance.
+// A balance is closed below its list, in the row of the totals, and the next month begins with it on a sheet of its
+// own. Once people have further records taken in at the end of the list, the last of these has the last balance.
 import { mapRefs, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'

@@ -255,8 +255,8 @@ export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | n
 }
 
 /**
- * Whether a shared formula would read somebody else's record of another sheet from a new row, where the others read that
- * of the same name, as what each member had last month: who is new has none there.
+ * Whether a shared formula would read somebody else's record of another sheet from a new row, where the others read
+ * that of the same name, as what each member had last month: who is new has none there.
  */
 export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInserted }: ListRows, r: number): boolean {
   const elsewhere = refsOf(known.tree).flatMap(ref => {

@@ -134,9 +134,9 @@ const operations = {
   },
 
   /**
-   * Fills the current range down as far as its list goes, also beside a column with gaps, such as one of remarks or of
-   * money that came in. Only formulas that a new one replaces are written over, and totals below the list are no part of
-   * it. False when refused.
+   * Fills the current range down as far as its list goes, also beside a column with gaps, such as one of remarks or
+   * of money that came in. Only formulas that a new one replaces are written over, and totals below the list are no
+   * part of it. False when refused.
    */
   fillDownDoubleClick(this: App): unknown {
     const { sheet, range } = this

@@ -75,7 +75,10 @@ const state: {
 const operations = {
   ...state,
 
-  /** Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. Stores an open entry first. */
+  /**
+   * Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. Stores an open entry
+   * first.
+   */
   goToCell(this: App, sheet: Sheet, r: number, c: number): void {
     if (!leaveEntry(this)) return
     if (sheet !== this.sheet) {

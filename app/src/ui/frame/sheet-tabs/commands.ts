@@ -35,7 +35,9 @@ function meant(app: App, sheet: Sheet): readonly Sheet[] {
   return group?.includes(sheet) ? group : [sheet]
 }
 
-/** Gives a copy what its sheet has in the window: where one was, as it is scrolled there, and code. Whether it has code. */
+/**
+ * Gives a copy what its sheet has in the window: where one was, as it is scrolled there, and code. Whether it has code.
+ */
 function completeCopy({ wb, selections }: App, sheet: Sheet, copy: Sheet): boolean {
   const selection = selections.get(sheet.uid)
   if (selection) selections.set(copy.uid, copySelection(selection))
