@@ -112,6 +112,7 @@ export function readColumns(
       if (isOn(attrs.get('collapsed'))) (data.colCollapsed ??= []).push(c)
       if (isOn(attrs.get('hidden'))) data.hiddenCols!.push(c)
       if (isSet) data.colWidths!.push([c, width])
+      if (isSet && isOn(attrs.get('bestFit'))) (data.autoCols ??= []).push(c)
       if (style >= 0) data.colStyles!.push([c, style])
     }
   }
@@ -170,7 +171,7 @@ export function defaultSizesXml(sheet: Sheet, digit: number): string {
 }
 
 export function columnsXml(sheet: Sheet, styles: StylePools): string {
-  const { colWidths, hiddenCols, colStyles, colLevels, colCollapsed, defaultColW, allStyle } = sheet
+  const { colWidths, autoCols, hiddenCols, colStyles, colLevels, colCollapsed, defaultColW, allStyle } = sheet
   const columns = new Set([colWidths, hiddenCols, colStyles, colLevels, colCollapsed].flatMap(set => [...set.keys()]))
   const usual = styles.xfOf(allStyle)
   let elements = ''
@@ -191,6 +192,7 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
     const own = {
       style: styles.xfOf(colStyles.get(c) ?? allStyle) || undefined,
       hidden: hiddenCols.has(c),
+      bestFit: colWidths.has(c) && autoCols.has(c),
       customWidth: colWidths.has(c),
       outlineLevel: colLevels.get(c),
       collapsed: colCollapsed.has(c),
