@@ -117,6 +117,7 @@ test('bars, colours and icons show how a number stands among the others', () => 
   const bar = (pct: number) => ({ bar: { pct, color: '#638ec6', gradient: true } })
   assert.deepEqual(graphic([-5, 0, 10, 'x'], { type: 'dataBar' }), [bar(0.03), bar(1 / 3), bar(1), null])
   assert.deepEqual(graphic([4], { type: 'dataBar', color: 'blue"' }), [bar(1)])
+  assert.deepEqual(graphic([0, 0], { type: 'dataBar' }), [bar(0.03), bar(0.03)], 'a list that is still empty')
   const scale = ['#f8696b', '#ffeb84', '#63be7b'].map(fill => ({ fill }))
   assert.deepEqual(graphic([1, 2, 3], { type: 'colorScale' }), scale)
   assert.deepEqual(graphic([2, 2], { type: 'colorScale' }), [scale[1], scale[1]])

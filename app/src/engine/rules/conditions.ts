@@ -214,7 +214,9 @@ export const GRAPHICS: ReadonlyMap<
       const limits = limitsOf(at)
       const [low = Math.min(0, min), high = max] = limits ?? []
       const shortest = limits && value <= low ? 0 : 0.03
-      const pct = Math.min(1, Math.max(shortest, partBetween(value, low, high)))
+      // Where nothing is counted yet, all numbers are 0: none of them is the highest.
+      const part = value === 0 && low === high ? 0 : partBetween(value, low, high)
+      const pct = Math.min(1, Math.max(shortest, part))
       // A file may have called anything a colour, and a canvas stops at what is none.
       return { bar: { pct, color: isColor(color) ? color : BAR_COLOR, gradient: gradient !== false } }
     },
