@@ -36,21 +36,26 @@ export function paletteColors(key: string | undefined, theme: Theme): readonly s
 }
 
 /**
- * The key of the palette that most colours of a file's chart come from, which series and points that are added take
- * theirs from. It is the theme's, with these accents, unless another one has more of them.
+ * The palette that most colours of a file's chart come from, and the places of its series there: what is added takes
+ * colours that none of them has. It is the theme's, with these accents, unless another one has more of the colours.
  */
-export function paletteOf(
+export function inPalette(
   { series, pointColors = [] }: Pick<Chart, 'series' | 'pointColors'>,
-  accents: string[],
-): string {
+  accents: readonly string[],
+): Pick<Chart, 'palette' | 'series'> {
   const used = [...series.map(({ color }) => color), ...pointColors].map(color => color?.toLowerCase())
-  const count = (colors: readonly string[]): number => colors.filter(color => used.includes(color.toLowerCase())).length
-  let [best, most] = ['theme', count(accents)]
-  for (const [key, colors] of Object.entries(PALETTES)) {
-    const found = count(colors)
-    if (found > most) [best, most] = [key, found]
+  let best = { palette: 'theme', colors: accents.map(color => color.toLowerCase()) }
+  const count = ({ colors }: { colors: readonly string[] }): number =>
+    colors.filter(color => used.includes(color)).length
+  for (const [palette, colors] of Object.entries(PALETTES)) {
+    if (count({ colors }) > count(best)) best = { palette, colors: [...colors] }
   }
-  return best
+  const shadeOf = (i: number): number => best.colors.indexOf(used[i] ?? '')
+  const isElsewhere = (i: number): boolean => shadeOf(i) >= 0 && shadeOf(i) !== i
+  return {
+    palette: best.palette,
+    series: series.map((one, i) => (isElsewhere(i) ? { ...one, shade: shadeOf(i) } : one)),
+  }
 }
 
 /** Least contrast between a series and the chart's background. */

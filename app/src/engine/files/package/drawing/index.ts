@@ -2,7 +2,7 @@
 
 import { esc, HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
-import { asChart, CX_TYPES, paletteColors, paletteOf } from '../../../drawing/chart/index.ts'
+import { asChart, CX_TYPES, inPalette, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
@@ -485,7 +485,7 @@ class DrawingReader {
       id: this.id(found.charts),
       ...placed,
       ...read,
-      palette: paletteOf(read, accentsIn(reading.themeMap)),
+      ...inPalette(read, accentsIn(reading.themeMap)),
       ...namesIn(frame),
       ...clickIn(frame, undefined, reading),
       z: this.z++,
