@@ -5,7 +5,7 @@ import { dataR1, dataR2 } from '../../../../engine/tables/index.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
 import { differences } from '../changed-cells.ts'
 import { tableNamed, tablesAfterEntry } from './lists.ts'
-import { isAtEnd, type Place } from './script.ts'
+import { endOf, type Place } from './script.ts'
 import { linkLines } from './sheets.ts'
 import type { RecordedStep } from './step.ts'
 import { textLiteral } from './writing.ts'
@@ -21,23 +21,32 @@ export interface TypedEntry {
   readonly isPicked: boolean
 }
 
-/** Texts in a formula, and the ranges that end right above its cell, or right beside it. */
-const ABOVE = /"[^"]*"|\bR\[(-\d+)\](C(?:\[-?\d+\]|\d*):R\[-1\])/g
-const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[-1\])/g
+/** Texts in a formula, and the ranges above its cell, or beside it. */
+const ABOVE = /"[^"]*"|\bR\[(-\d+)\](C(?:\[-?\d+\]|\d*):R\[(-\d+)\])/g
+const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[(-\d+)\])/g
 /** Stands for a distance that the macro counts; no formula has such characters. */
 const ROW = '\u0001'
 const COLUMN = '\u0002'
 
 /**
  * A formula at the end of the data, such as their total: it reads them from where they begin, however many there are.
+ * Blank cells may part it from them.
  */
 function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
-  const down = isAtEnd(at, 'row')
-    ? formula.replace(ABOVE, (whole, by, rest) => (by ? `R[${ROW}${r + 1 + Number(by)}]${rest}` : whole))
-    : formula
-  return isAtEnd(at, 'column')
-    ? down.replace(BESIDE, (whole, row, by, rest) => (by ? `${row}C[${COLUMN}${c + 1 + Number(by)}]${rest}` : whole))
-    : down
+  const [bottom, right] = [endOf(at, 'row'), endOf(at, 'column')]
+  /** Whether a range ends right before the formula, or where the data end. */
+  const isWhole = (to: string, own: number, end: number): boolean => to === '-1' || own + Number(to) >= end
+  const down =
+    bottom === null
+      ? formula
+      : formula.replace(ABOVE, (whole, by, rest, to) =>
+          by && isWhole(to, r, bottom) ? `R[${ROW}${r + 1 + Number(by)}]${rest}` : whole,
+        )
+  return right === null
+    ? down
+    : down.replace(BESIDE, (whole, row, by, rest, to) =>
+        by && isWhole(to, c, right) ? `${row}C[${COLUMN}${c + 1 + Number(by)}]${rest}` : whole,
+      )
 }
 /** The literal of such a formula, with what the macro counts. */
 const counted = (literal: string): string =>

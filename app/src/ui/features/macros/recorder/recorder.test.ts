@@ -329,6 +329,12 @@ const NEXT_WEEK: readonly (readonly [
     { C8: 106 },
   ],
   [
+    'also where a blank row parts it from them',
+    [app => app.selectCell(0, 2), app => app.jumpEdge(1, 0), down, down, app => enter(app, '=SUM(C2:C5)')],
+    ['Selection.End(xlDown).Select'],
+    { C8: null, C9: 106 },
+  ],
+  [
     'below the last cell of the sheet',
     [app => app.jumpLast(), down, app => enter(app, '9')],
     ['ActiveCell.SpecialCells(xlLastCell).Select'],

@@ -67,10 +67,12 @@ function startOf(place: Place): Place {
   while (start.way) start = start.way.from
   return start
 }
-/** Whether a place is as far down, or to the right, as the data go. */
-export function isAtEnd(place: Place, end: 'row' | 'column'): boolean {
-  for (let { way } = place; way; { way } = way.from) if (way.end === end) return true
-  return false
+/** The last row or column of the data below or beside which a place was found; null for other places. */
+export function endOf(place: Place, end: 'row' | 'column'): number | null {
+  for (let at = place; at.way; at = at.way.from) {
+    if (at.way.end === end) return Math.max(...at.ranges.map(({ r2, c2 }) => (end === 'row' ? r2 : c2)))
+  }
+  return null
 }
 /** Whether a place is the same cells every time. */
 export const isFixed = (place: Place): boolean => !place.way && !place.isGiven
