@@ -32,15 +32,22 @@ function namesOf(chart: Chart, home: Sheet): string[] {
 
 const lookOf = ({ name, cat, val, ownCat, ownVal, ...look }: ChartSeries): Partial<ChartSeries> => look
 
+/** Files give every slice a colour of its own: one of the palette is taken there, and no other slice gets it. */
+function inItsPlace(look: SliceLook, palette: readonly string[]): SliceLook {
+  const place = palette.findIndex(color => color.toLowerCase() === look.color?.toLowerCase())
+  return place < 0 ? look : { ...look, shade: place }
+}
+
 /** The slices of a pie that have a name of their own. Others are told apart by their places alone. */
 function namedSlices(chart: Chart, home: Sheet): (NamedSlice & SliceLook)[] {
   if (!isPie(chart.type)) return []
-  const slices = shownSlices(readChart(chart, home, home.wb.theme))
+  const data = readChart(chart, home, home.wb.theme)
+  const slices = shownSlices(data)
   const looks = sliceLooks(chart, slices)
   const names = slices.map(({ name }) => name)
   const isOnly = (name: string, i: number): boolean => names.indexOf(name) === i && names.lastIndexOf(name) === i
   return slices
-    .map(({ name, place }, i) => ({ ...looks[i]!, name, place }))
+    .map(({ name, place }, i) => ({ ...inItsPlace(looks[i]!, data.chart.colors), name, place }))
     .filter(({ name }, i) => name !== '' && isOnly(name, i))
 }
 

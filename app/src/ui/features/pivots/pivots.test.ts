@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, overlaps } from '../../../engine/core/index.ts'
 import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
-import { readChart, titleOf } from '../../../engine/drawing/chart/index.ts'
+import { readChart, sliceColor, titleOf } from '../../../engine/drawing/chart/index.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
@@ -191,6 +191,25 @@ test('a chart of an Excel workbook gets a legend, too, when its pivot table gets
     return sheet.charts[0]!.legend
   }
   assert.deepEqual([[], ['Product'], []].map(legendWith), ['none', 'right', 'none'])
+})
+
+test('what a filter hid comes back to a chart of an Excel workbook in a colour that nothing else there has', async () => {
+  for (const type of ['column', 'pie'] as const) {
+    const { app, pivot } = withPivot()
+    app.wb.setValue(app.wb.getSheet('Sheet1')!, 3, 1, 'Honey')
+    const shows = type === 'pie' ? { rows: ['Product'] } : { rows: ['Region'], cols: ['Product'] }
+    app.updatePivot(pivot, 'Fields', changed => Object.assign(changed, shows))
+    app.addPivotChart(pivot, type)
+    app.updatePivot(pivot, 'Filter', changed => void (changed.hidden = { Product: ['Honey'] }))
+    const again = headlessApp()
+    await again.loadWorkbook(await readXlsx(await writeXlsx(app.wb)))
+    const sheet = again.wb.sheets.find(({ pivots }) => pivots.length > 0)!
+    again.activateSheet(sheet)
+    again.updatePivot(sheet.pivots[0]!, 'Clear Filter', changed => void (changed.hidden = {}))
+    const data = readChart(sheet.charts[0]!, sheet, again.wb.theme)
+    const colors = type === 'pie' ? [0, 1, 2].map(i => sliceColor(data, i)) : data.series.map(({ color }) => color)
+    assert.equal(new Set(colors.map(color => color.toLowerCase())).size, 3, `${type}: ${colors}`)
+  }
 })
 
 test('a series of a PivotChart is taken out of its pivot table, not out of the chart', () => {
