@@ -4,14 +4,15 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase, isYear } from '../../core/index.ts'
 import { rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
-import type { CellValue, Node, Rect } from '../../types.ts'
+import { someNode } from '../../parser/index.ts'
+import type { CellValue, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn, isOfScale } from '../lists/headings.ts'
 import { isTotalRow, saysOnlyTotal, TOTALS } from '../lists/totals.ts'
-import { type Addends, cellAt, isAmount, type Line, numberAt, part, readIn, Totals } from './adding-up.ts'
+import { type Addends, cellAt, formulaAt, isAmount, type Line, numberAt, part, readIn, Totals } from './adding-up.ts'
 
 /** Years from today in which a number is rather one of them than an amount, where nothing else tells. */
 const NEAR = 10
@@ -50,7 +51,7 @@ const NUMBERED = { most: 20, least: 3 }
 /** Whether the first number of a row is that of a record, a flat or a month: such go up, mostly by one. */
 function isNumbered(sheet: Sheet, r: number, c: number): boolean {
   const rows = sheet.filled().column(c)
-  const numberAt = (at: number): number | null => {
+  const wholeAt = (at: number): number | null => {
     const value = at < 0 || at >= rows.length ? null : sheet.getValue(rows[at]!, c)
     return typeof value === 'number' && Number.isInteger(value) && !sheet.getCell(rows[at]!, c)?.isFormula
       ? value
@@ -58,10 +59,10 @@ function isNumbered(sheet: Sheet, r: number, c: number): boolean {
   }
   const own = lowerBound(rows, r)
   let [top, bottom] = [own, own]
-  while (own - top < NUMBERED.most && numberAt(top - 1) !== null) top--
-  while (bottom - own < NUMBERED.most && numberAt(bottom + 1) !== null) bottom++
-  if (rows[own] !== r || numberAt(own) === null || bottom - top + 1 < NUMBERED.least) return false
-  const steps = Array.from({ length: bottom - top }, (_, i) => numberAt(top + i + 1)! - numberAt(top + i)!)
+  while (own - top < NUMBERED.most && wholeAt(top - 1) !== null) top--
+  while (bottom - own < NUMBERED.most && wholeAt(bottom + 1) !== null) bottom++
+  if (rows[own] !== r || wholeAt(own) === null || bottom - top + 1 < NUMBERED.least) return false
+  const steps = Array.from({ length: bottom - top }, (_, i) => wholeAt(top + i + 1)! - wholeAt(top + i)!)
   return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
 }
 
@@ -198,11 +199,8 @@ function numberUpTo(line: Line, from: number): number | null {
 
 /** Whether a number is what is left of others of its line, as a result is of income and costs: these count in it. */
 function isDifference(line: Line, i: number): boolean {
-  const subtracts = (tree: Node): boolean =>
-    tree.t === 'bin' && (tree.op === '-' || (tree.op === '+' && (subtracts(tree.a) || subtracts(tree.b))))
-  const { r, c } = cellAt(line, i)
-  const tree = line.sheet.getCell(r, c)?.f
-  return !!tree && subtracts(tree) && readIn(line, i).length > 1
+  const tree = formulaAt(line, i)
+  return !!tree && someNode(tree, node => node.t === 'bin' && node.op === '-') && readIn(line, i).length > 1
 }
 
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
@@ -229,14 +227,12 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
     if (readIn(line, i).some(([from, to]) => from <= total && to >= top)) return true
   }
   if (!isColumn) return false
-  const region = listAround(line, r)
   const columnsAt = (row: number): string =>
     sheet
-      .iterValues({ ...region, r1: row, r2: row })
+      .iterValues({ ...listAround(line, r), r1: row, r2: row })
       .map(([, column]) => column)
       .join()
-  const [item] = readIn(line, total)
-  const areRecords = columnsAt(first).split(',').length > 2 && columnsAt(first) === columnsAt(item?.[0] ?? first)
+  const areRecords = filledIn(line, first) > 2 && columnsAt(first) === columnsAt(top)
   const label = labelOf(sheet, r, c)
   return !areRecords && saysOnlyTotal(label) && label !== line.label
 }
@@ -265,7 +261,6 @@ function chaptersStart(line: Line, end: number, totals: Totals): number {
 function startOf(line: Line, end: number, target: number): number {
   // The items of the last chapter may stand below its total, and be blank.
   const totals = new Totals(line, 0, target - 1, target)
-  if (totals.at.size === 0) return runStart(line, end)
   if (totals.isLoose(end)) {
     const first = runStart(line, end, i => totals.isLoose(i))
     const mayGoOn = totals.at.has(first - 1) && !isDifference(line, first)
@@ -288,7 +283,7 @@ function recordsAround(line: Line, from: number, end: number, to: number): [firs
 /** Whether the first of some rows without an amount is rather the heading of those below it. */
 function isNameOfGroup(line: Line, first: number): boolean {
   const { sheet, isColumn, own: c } = line
-  if (!isColumn || (first !== listAround(line, first).r1 && filledIn(line, first) > 1)) return false
+  if (!isColumn || filledIn(line, first) > 1) return false
   const above = first > 0 ? sheet.getValue(first - 1, c) : null
   const isBelowHeading = typeof above === 'string' || (above === null && first > 0 && filledIn(line, first - 1) > 0)
   return !isBelowHeading
@@ -313,8 +308,7 @@ function blankBelow(line: Line, end: number, to: number): Rect | null {
 
 /** Whether the last number above a total is none of its own: that of another group, or the year that heads a column. */
 function isOfOthers(line: Line, end: number): boolean {
-  const { sheet, own: c } = line
-  const isTotal = sheet.getCell(end, c)?.isFormula === true && isTotalRow(sheet, end, listAround(line, end))
+  const isTotal = isTotalRow(line.sheet, end, listAround(line, end))
   return isTotal ? readIn(line, end).every(([from]) => from <= end) : isHeading(line, end)
 }
 
