@@ -139,7 +139,7 @@ export class Editor {
     this.fx.addEventListener('beforeinput', event => {
       if (this.active) {
         // "=" before anything else ties a title or shape to a cell, whose text comes in place of its own.
-        if (this.other && event.data === '=' && this.text === this.original) this.fx.select()
+        if (this.other && event.data?.startsWith('=') && this.text === this.original) this.fx.select()
         return
       }
       event.preventDefault()
