@@ -1,6 +1,6 @@
 // Numbers written in other bases and in Roman numerals.
 import { ERR, isErr, toStr, type XLError } from '../../core/index.ts'
-import { def, deref1, MAX_TEXT, num, roundedDown } from '../../evaluate/services.ts'
+import { def, deref1, MAX_TEXT, roundedDown, whole } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 
 /** Digits with zeros before them up to a length that is asked for; other lengths ask for nothing. */
@@ -66,8 +66,7 @@ const toFixedBase =
     const span = base ** DIGITS
     if (!(n >= -span / 2 && n < span / 2)) return ERR.NUM
     const digits = (n < 0 ? n + span : n).toString(base).toUpperCase()
-    const places = args[1] === undefined || args[1] === null ? 0 : num(args[1])
-    return padded(digits, typeof places === 'number' ? Math.trunc(places) : places)
+    return padded(digits, whole(args[1] ?? undefined))
   }
 const fromFixedBase =
   ({ base, digits }: FixedBase): WorksheetFunction =>
@@ -103,9 +102,8 @@ const ROMAN: readonly [number, string][] = [
 def(
   'ROMAN',
   args => {
-    const x = num(args[0])
-    if (isErr(x)) return x
-    let left = Math.floor(x)
+    let left = roundedDown(args[0])
+    if (isErr(left)) return left
     if (left < 0 || left > 3999) return ERR.VALUE
     let text = ''
     for (const [value, piece] of ROMAN) {

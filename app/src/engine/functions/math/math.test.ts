@@ -243,6 +243,9 @@ test('counts and places are the numbers that show, although binary fractions lea
     ['=DAY(DATE(2027,1,0.29*100))', 29],
     ['=MID("abc",2.9,1.9)', 'b'],
     ['=ODD(("15:25"+0)*1440)', 925],
+    ['=CHAR(0.57*100)', '9'],
+    ['=ROMAN(0.29*100)', 'XXIX'],
+    ['=RANDBETWEEN(29,0.29*100)', 29],
     ['=BASE(2^52,10)', '4503599627370496'],
   ])
 })

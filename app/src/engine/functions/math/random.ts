@@ -1,5 +1,5 @@
 // Random numbers, and arrays of numbers in even steps.
-import { ERR, isErr, Matrix, wholePart } from '../../core/index.ts'
+import { ERR, isErr, Matrix, wholeAbove, wholeBelow, wholePart } from '../../core/index.ts'
 import { def, deref1, finite, MAX_ENTRIES, num, numberIfGiven } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -20,7 +20,8 @@ def(
     const low = num(args[0])
     const high = num(args[1])
     if (isErr(low) || isErr(high)) return ERR.VALUE
-    return Math.ceil(low) > Math.floor(high) ? ERR.NUM : finite(pick(Math.ceil(low), Math.floor(high)))
+    const [first, last] = [wholeAbove(low), wholeBelow(high)]
+    return first > last ? ERR.NUM : finite(pick(first, last))
   },
   { lift: 'all', volatile: true },
 )
@@ -31,11 +32,12 @@ def(
     if (!numbers) return ERR.VALUE
     const [rows, cols, min, max] = numbers
     if (rows < 1 || cols < 1 || min > max) return ERR.VALUE
-    if (Math.ceil(rows) * Math.ceil(cols) > MAX_ENTRIES) return ERR.NUM
+    const [height, width] = [wholeAbove(rows), wholeAbove(cols)]
+    if (height * width > MAX_ENTRIES) return ERR.NUM
     const whole = deref1(args[4])
     const wholeOnly = !(whole === undefined || whole === null || whole === 0 || whole === false || whole === '')
-    const next = wholeOnly ? () => pick(Math.ceil(min), Math.floor(max)) : () => min + Math.random() * (max - min)
-    return Matrix.fill(Math.ceil(rows), Math.ceil(cols), next)
+    const next = wholeOnly ? () => pick(wholeAbove(min), wholeBelow(max)) : () => min + Math.random() * (max - min)
+    return Matrix.fill(height, width, next)
   },
   { volatile: true },
 )

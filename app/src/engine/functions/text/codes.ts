@@ -11,7 +11,8 @@ def(
   'CHAR',
   takes([num], ([code]) => {
     if (code < 1 || code >= 256) return ERR.VALUE
-    return WESTERN[wholePart(code) - FIRST] ?? String.fromCharCode(code)
+    const place = wholePart(code)
+    return WESTERN[place - FIRST] ?? String.fromCharCode(place)
   }),
   { lift: 'all' },
 )

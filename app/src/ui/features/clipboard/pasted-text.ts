@@ -146,9 +146,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     return place
   }
   return replacing(app, sheet, area, undefined, () => {
-    const pasted = app.writeRecords('Paste', sheet, area, write, {
-      repeat: () => void app.paste(mode, options),
-    })
+    const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
     tellListReading(app, fields, read, haveCommas)
