@@ -54,6 +54,31 @@ function widenColumns(sheet: Sheet, c0: number, longest: readonly number[]): voi
   }
 }
 
+/** A field as it is typed here, whatever decimal sign its text has; null for one that stays a text. */
+const typedHere = (field: string, { decimal }: TextSigns): string | null =>
+  decimal === '.' ? listedAmount(field) : typedField(field, decimal)
+
+interface TextColumns {
+  columns: ListedColumns
+  phones: PhoneColumns
+}
+
+/** What the columns of a delimited text tell of its fields, with pauses between rows. */
+export function* columnsOfText(text: string, signs: TextSigns): Generator<number, TextColumns, void> {
+  const columns = new ListedColumns(signs.decimal === ',')
+  const phones = new PhoneColumns()
+  let seen = 0
+  for (const record of delimitedRecords(text, signs.separator)) {
+    for (const [i, field] of record.entries()) {
+      const typed = typedHere(field, signs)
+      columns.add(i, typed ?? '')
+      phones.add(i, field, typed)
+    }
+    if (++seen % ROWS_AT_ONCE === 0) yield 0
+  }
+  return { columns, phones }
+}
+
 /**
  * Writes delimited text into a sheet from a cell on, without recalculation. It pauses between rows and
  * tells the share that is done, so that the caller can let the window paint.
@@ -62,29 +87,18 @@ function* typing(
   wb: Workbook,
   sheet: Sheet,
   source: string,
-  { separator, decimal }: TextSigns,
+  signs: TextSigns,
   r0: number,
   c0: number,
 ): Generator<number, TextImport, void> {
   const text = withWholeLetters(source)
-  const typedHere = (field: string) => (decimal === '.' ? listedAmount(field) : typedField(field, decimal))
-  const columns = new ListedColumns(decimal === ',')
-  const phones = new PhoneColumns()
-  let seen = 0
-  for (const record of delimitedRecords(text, separator)) {
-    for (const [i, field] of record.entries()) {
-      const typed = typedHere(field)
-      columns.add(i, typed ?? '')
-      phones.add(i, field, typed)
-    }
-    if (++seen % ROWS_AT_ONCE === 0) yield 0
-  }
+  const { columns, phones } = yield* columnsOfText(text, signs)
   const longest: number[] = []
   const width = MAX_COLS - c0
   let complete = true
   let rows = 0
   let read = 0
-  for (const record of delimitedRecords(text, separator)) {
+  for (const record of delimitedRecords(text, signs.separator)) {
     const r = r0 + rows
     const isFull = r >= MAX_ROWS || sheet.cells.size > MOST_CELLS
     for (const [i, field] of record.entries()) {
@@ -94,7 +108,7 @@ function* typing(
         complete = false
         break
       }
-      const typed = phones.has(i) ? null : typedHere(field)
+      const typed = phones.has(i) ? null : typedHere(field, signs)
       const cell = storeListed(sheet, r, c0 + i, field, typed === null ? null : columns.typed(i, typed))
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }

@@ -5,8 +5,10 @@ import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { listedAmount } from '../../core/index.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
+import type { ListedColumns } from '../../edit/entries/columns.ts'
 import { isPhone } from '../../edit/entries/phones.ts'
 import { isFormulaText } from '../../workbook/input.ts'
+import { columnsOfText } from './read.ts'
 
 /** A file's text and the signs that it was read with. */
 export interface TextSource {
@@ -16,6 +18,11 @@ export interface TextSource {
 
 /** Whether a cell still is what a field was read as, although it would be written in another way. */
 export type IsUnchanged = (c: number, field: string) => boolean
+
+/** Times without seconds, or without hours, and months with a short year: their column may tell that they mean more. */
+const SHORT = /^\s*(?:\d{1,2}:\d\d(?:\.\d+)?|[a-z]+-\d\d)\s*$/i
+/** Texts of files that may have such a column. */
+const MAY_BE_SHORT = /\d:\d\d:\d\d|[a-z]-\d\d(?!\d)/i
 
 /** Lines between two pauses. */
 const LINES_A_STEP = 5000
@@ -42,6 +49,8 @@ export class SourceLines {
   readonly #hasMinusBehind: boolean
   /** What parts the thousands of its amounts, if not what is usual. */
   #thousands: string | undefined
+  /** What the columns told when the text was read; null where it has nothing that they could tell. */
+  #columns: ListedColumns | null = null
   /** Fields of the widest line, up to its last that holds something. */
   #widest = 0
   /** Blank lines at the end begin here. */
@@ -60,13 +69,14 @@ export class SourceLines {
   /** Looks through a text, with pauses at which nothing is written yet. */
   static *reading(source: TextSource): Generator<number, SourceLines> {
     const lines = new SourceLines(source)
+    if (MAY_BE_SHORT.test(source.text)) lines.#columns = (yield* columnsOfText(source.text, source.signs)).columns
     const reader = new DelimitedText(source.text, source.signs.separator)
     for (let record = reader.next(), i = 0; record; record = reader.next(), i++) {
       lines.#starts.push(reader.at)
       const count = filled(record)
       lines.#widest = Math.max(lines.#widest, count)
       if (count > 0) {
-        lines.#places.set(lines.#markOf(record), i)
+        lines.#places.set(lines.#markOf(lines.#columns ? record.map((field, c) => lines.#meant(c, field)) : record), i)
         for (const field of record) {
           if (isFormulaText(field)) lines.formulas.add(field)
           lines.#thousands ??= lines.#thousandsIn(field)
@@ -146,15 +156,21 @@ export class SourceLines {
     return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : listedAmount(whole)
   }
 
-  #isSame(field: string | undefined, now: string): boolean {
+  /** What a field of a column was read as: 42:15 among the times of runners as 0:42:15. */
+  #meant(c: number, field: string): string {
+    return this.#columns && SHORT.test(field) ? (this.#columns.typed(c, field) ?? field) : field
+  }
+
+  #isSame(c: number, field: string | undefined, now: string): boolean {
     if (field === now) return true
-    return field === undefined || field.trim() === '' ? now === '' : this.#plain(field) === this.#plain(now)
+    if (field === undefined || field.trim() === '') return now === ''
+    return this.#plain(this.#meant(c, field)) === this.#plain(now)
   }
 
   #saysSame(fields: readonly string[], row: readonly string[]): boolean {
     const count = filled(row)
     if (filled(fields) !== count) return false
-    for (let c = 0; c < count; c++) if (!this.#isSame(fields[c], row[c]!)) return false
+    for (let c = 0; c < count; c++) if (!this.#isSame(c, fields[c], row[c]!)) return false
     return true
   }
 
@@ -183,9 +199,10 @@ export class SourceLines {
     return Array.from({ length: width }, (_, c) => {
       const now = row[c] ?? ''
       const own = fields[c]
-      if (own !== undefined && (this.#isSame(own, now) || isUnchanged(c, own))) return written(c)
+      if (own !== undefined && (this.#isSame(c, own, now) || isUnchanged(c, own))) return written(c)
       // A column came or went beside it.
-      const moved = now === '' ? undefined : [c - 1, c + 1].find(other => fields[other] === now)
+      const moved =
+        now === '' ? undefined : [c - 1, c + 1].find(other => this.#meant(other, fields[other] ?? '') === now)
       if (moved !== undefined) return written(moved)
       const isQuoted = own !== undefined && written(c).startsWith('"')
       return isQuoted ? `"${now.replaceAll('"', '""')}"` : quotedField(now, separator)
