@@ -216,6 +216,8 @@ const combobox: Maker = (w, c) => {
     if (i < 0 || i >= c.list.length || c.locked) return
     c.listIndex = i
     c.text = shownText(c, i)
+    // The next key may mark it, or go on from it.
+    showText(input, c)
     w.edited.add(c)
     w.repaint()
     w.fire(c, 'Change', 'Click')
