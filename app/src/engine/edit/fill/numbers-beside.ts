@@ -1,146 +1,16 @@
 // The numbers beside a cell that a total there is about: those of its list or group, also where some of them aren't
 // known yet, and no years, dates or numbers of records that only say what they are.
 import { lowerBound } from '../../core/filled-rows.ts'
-import { foldCase, isYear } from '../../core/index.ts'
+import { foldCase } from '../../core/index.ts'
 import { rectAround, WHOLE_SHEET } from '../../core/rects.ts'
-import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
-import { currentRegion } from '../../workbook/region.ts'
-import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { headingsIn, isOfScale } from '../lists/headings.ts'
 import { isTotalRow, saysOnlyTotal, TOTALS } from '../lists/totals.ts'
-import { type Addends, cellAt, formulaAt, isAmount, type Line, numberAt, part, readIn, Totals } from './adding-up.ts'
-
-/** Years from today in which a number is rather one of them than an amount, where nothing else tells. */
-const NEAR = 10
-
-/**
- * Whether a cell of a column holds a year, and all other numbers of the row below it have a text above them. Without
- * others it is one of these years: as the first amount of a list these are rare, 2000 isn't.
- */
-function isYearAmongTexts(line: Line, { r, c }: CellPos): boolean {
-  const { sheet, isColumn } = line
-  const year = sheet.getValue(r, c)
-  if (!isColumn || !isYear(year)) return false
-  const list = listAround(line, r)
-  const numbers = sheet
-    .iterValues({ ...list, r1: r + 1, r2: r + 1 })
-    .filter(([, column, value]) => column !== c && typeof value === 'number')
-  const isFirst = r === 0 || sheet.getValue(r - 1, c) === null
-  if (numbers.length === 0) return isFirst && Math.abs(year - new Date().getFullYear()) <= NEAR
-  return numbers.every(([, column]) => typeof sheet.getValue(r, column) === 'string')
-}
-
-/** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
-function isYearInSeries({ sheet, isColumn }: Line, { r, c }: CellPos): boolean {
-  const year = sheet.getValue(r, c)
-  if (!isYear(year)) return false
-  return [-1, 1].some(step => {
-    const [r2, c2] = isColumn ? [r, c + step] : [r + step, c]
-    const next = r2 < 0 || c2 < 0 ? null : sheet.getValue(r2, c2)
-    return typeof next === 'number' && Math.abs(next - year) === 1
-  })
-}
-
-/** Numbers above and below one that tell whether their column numbers the rows, and the least that do. */
-const NUMBERED = { most: 20, least: 3 }
-
-/** Whether the first number of a row is that of a record, a flat or a month: such go up, mostly by one. */
-function isNumbered(sheet: Sheet, r: number, c: number): boolean {
-  const rows = sheet.filled().column(c)
-  const wholeAt = (at: number): number | null => {
-    const value = at < 0 || at >= rows.length ? null : sheet.getValue(rows[at]!, c)
-    return typeof value === 'number' && Number.isInteger(value) && !sheet.getCell(rows[at]!, c)?.isFormula
-      ? value
-      : null
-  }
-  const own = lowerBound(rows, r)
-  let [top, bottom] = [own, own]
-  while (own - top < NUMBERED.most && wholeAt(top - 1) !== null) top--
-  while (bottom - own < NUMBERED.most && wholeAt(bottom + 1) !== null) bottom++
-  if (rows[own] !== r || wholeAt(own) === null || bottom - top + 1 < NUMBERED.least) return false
-  const steps = Array.from({ length: bottom - top }, (_, i) => wholeAt(top + i + 1)! - wholeAt(top + i)!)
-  return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
-}
-
-/**
- * The position of the next number after one: the first record needn't have an amount, and there may be more headings.
- */
-function nextNumber(line: Line, i: number): number {
-  const { r2, c2 } = listAround(line, i)
-  const last = line.isColumn ? r2 : c2
-  let next = i + 1
-  while (next < last && numberAt(line, next) === null) next++
-  return next
-}
-
-/**
- * Whether a number only says what those after it are: a date or a percentage above or before amounts, a
- * month, or one of several years.
- */
-function isHeading(line: Line, i: number): boolean {
-  if (numberAt(line, i) === null) return false
-  const { sheet, isColumn } = line
-  const after = nextNumber(line, i)
-  const [here, next] = [cellAt(line, i), numberAt(line, after) === null ? null : cellAt(line, after)]
-  const formatOf = ({ r, c }: CellPos): string | undefined => sheet.getStyle(r, c).numFmt
-  if (showsDays(formatOf(here))) return !next || !showsDays(formatOf(next))
-  if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
-  if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
-  if (isColumn && isOfScale(sheet, here.r, here.c, listAround(line, here.r))) return true
-  const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
-  if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true
-  return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !(next && isYearInSeries(line, next)))
-}
-
-/** Some cells without the rows and columns before the numbers that only say what these are: texts, dates and years. */
-export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
-  const isOfHeadings = (isColumn: boolean, cells: Rect): boolean => {
-    const values = sheet.iterValues(cells)
-    const isName = ([r, c, value]: (typeof values)[0]): boolean => {
-      if (typeof value === 'string') return !sheet.getCell(r, c)?.isFormula
-      return isHeading({ sheet, isColumn, own: isColumn ? c : r }, isColumn ? r : c)
-    }
-    return values.length > 0 && values.every(isName)
-  }
-  let [top, left] = [r1, c1]
-  while (top < r2 && isOfHeadings(true, { r1: top, c1, r2: top, c2 })) top++
-  while (left < c2 && isOfHeadings(false, { r1: top, c1: left, r2, c2: left })) left++
-  return { r1: top, c1: left, r2, c2 }
-}
-
-/**
- * The list around a place. It is as wide as the headings of its column: a cash book with one for each kind of cost has
- * hardly two numbers side by side.
- */
-function listAround(line: Line, i: number): Rect {
-  const { sheet, list } = line
-  if (list) return list
-  const { r, c } = cellAt(line, i)
-  const own = { r1: r, c1: c, r2: r, c2: c }
-  const [top = r] = sheet.filled().column(c)
-  const { c1, c2 } = rectAround([r, top].map(row => currentRegion(sheet, row, c) ?? own))
-  const [first] = sheet.iterValues({ r1: r, c1, r2: r, c2 })
-  const { r1, r2 } = currentRegion(sheet, r, first?.[1] ?? c) ?? own
-  return (line.list = { r1, c1, r2, c2 })
-}
-/** How many cells of its list are filled in a row. */
-function filledIn(line: Line, r: number): number {
-  const { c1, c2 } = listAround(line, r)
-  return line.sheet.iterValues({ r1: r, c1, r2: r, c2 }).length
-}
-
-/** The last row with headings of the list around a place; null without any. */
-function headingsEnd(line: Line, r: number): number | null {
-  if (line.headings === undefined) {
-    const { hasHeader, first } = headingsIn(line.sheet, listAround(line, r))
-    line.headings = hasHeader ? first - 1 : null
-  }
-  return line.headings
-}
+import { type Addends, Totals } from './adding-up.ts'
+import { Line } from './line.ts'
+import { isHeading } from './naming-numbers.ts'
 
 /**
  * Whether a record has a word where others have their number, such as "free". The heading of a new list repeats the
@@ -150,12 +20,9 @@ function isWordAmong(line: Line, r: number): boolean {
   const { sheet, isColumn, own: c } = line
   const word = sheet.getValue(r, c)
   if (!isColumn || r === 0 || typeof word !== 'string') return false
-  const headings = headingsEnd(line, r)
-  return headings !== null && r > headings && filledIn(line, r) > 1 && sheet.getValue(headings, c) !== word
+  const headings = line.headingsEnd(r)
+  return headings !== null && r > headings && line.filledIn(r).length > 1 && sheet.getValue(headings, c) !== word
 }
-
-/** More words than this, one below the other, aren't among numbers. */
-const MOST_WORDS = 20
 
 /** The text before a cell, which says what its number is about; blank without one. */
 function labelOf(sheet: Sheet, r: number, c: number): string {
@@ -172,8 +39,8 @@ function isTotalOf(total: string, chapter: CellValue): boolean {
 
 /** Whether a record has nothing where others have their number: it isn't known, or stands in another column. */
 function isGap(line: Line, i: number): boolean {
-  const { sheet, isColumn, own: c, label = '' } = line
-  const list = listAround(line, i)
+  const { sheet, isColumn, own: c, label } = line
+  const list = line.listAround(i)
   if (!isColumn) {
     const [heading = Infinity] = i < 0 ? [] : sheet.filled().column(i)
     return heading <= list.r2 && sheet.getValue(c, i) === null
@@ -185,6 +52,9 @@ function isGap(line: Line, i: number): boolean {
   return first !== undefined && !isChapter && !isTotalRow(sheet, r, list)
 }
 
+/** More words than this, one below the other, aren't among numbers. */
+const MOST_WORDS = 20
+
 /**
  * The last number up to a position, past records that have a word there, or nothing: money that came in stands in
  * another column than what was spent.
@@ -192,15 +62,15 @@ function isGap(line: Line, i: number): boolean {
 function numberUpTo(line: Line, from: number): number | null {
   let words = 0
   for (let i = from; ; i--) {
-    if (isAmount(line, i)) return i
+    if (line.isAmount(i)) return i
     if (!isGap(line, i) && (words++ === MOST_WORDS || !isWordAmong(line, i))) return null
   }
 }
 
 /** Whether a number is what is left of others of its line, as a result is of income and costs: these count in it. */
 function isDifference(line: Line, i: number): boolean {
-  const tree = formulaAt(line, i)
-  return !!tree && someNode(tree, node => node.t === 'bin' && node.op === '-') && readIn(line, i).length > 1
+  const tree = line.formulaAt(i)
+  return !!tree && someNode(tree, node => node.t === 'bin' && node.op === '-') && line.readIn(i).length > 1
 }
 
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
@@ -221,18 +91,14 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
  */
 function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
-  const { r, c } = cellAt(line, total)
-  const top = Math.min(total, ...readIn(line, total).map(([from]) => from))
+  const { r, c } = line.cellAt(total)
+  const top = Math.min(total, ...line.readIn(total).map(([from]) => from))
   for (let i = first; i <= last; i++) {
-    if (readIn(line, i).some(([from, to]) => from <= total && to >= top)) return true
+    if (line.readIn(i).some(([from, to]) => from <= total && to >= top)) return true
   }
   if (!isColumn) return false
-  const columnsAt = (row: number): string =>
-    sheet
-      .iterValues({ ...listAround(line, r), r1: row, r2: row })
-      .map(([, column]) => column)
-      .join()
-  const areRecords = filledIn(line, first) > 2 && columnsAt(first) === columnsAt(top)
+  const filled = line.filledIn(first)
+  const areRecords = filled.length > 2 && filled.join() === line.filledIn(top).join()
   const label = labelOf(sheet, r, c)
   return !areRecords && saysOnlyTotal(label) && label !== line.label
 }
@@ -246,9 +112,9 @@ function chaptersStart(line: Line, end: number, totals: Totals): number {
   for (let at = lowerBound(rows, end); at >= 0; at--) {
     const r = rows[at]!
     const isPart = !totals.isLoose(r)
-    if (!isPart && (isBeyondText || !isAmount(line, r) || isHeading(line, r))) break
+    if (!isPart && (isBeyondText || !line.isAmount(r) || isHeading(line, r))) break
     // A total may read its heading, too.
-    isBeyondText = !isAmount(line, r)
+    isBeyondText = !line.isAmount(r)
     if (!isBeyondText) first = r
   }
   return first
@@ -283,9 +149,10 @@ function recordsAround(line: Line, from: number, end: number, to: number): [firs
 /** Whether the first of some rows without an amount is rather the heading of those below it. */
 function isNameOfGroup(line: Line, first: number): boolean {
   const { sheet, isColumn, own: c } = line
-  if (!isColumn || filledIn(line, first) > 1) return false
+  if (!isColumn || line.filledIn(first).length > 1) return false
   const above = first > 0 ? sheet.getValue(first - 1, c) : null
-  const isBelowHeading = typeof above === 'string' || (above === null && first > 0 && filledIn(line, first - 1) > 0)
+  const isBelowHeading =
+    typeof above === 'string' || (above === null && first > 0 && line.filledIn(first - 1).length > 0)
   return !isBelowHeading
 }
 
@@ -298,28 +165,28 @@ function lastFilled(sheet: Sheet, r: number, c: number): number {
 /** The records below a filled place of a column that have nothing there yet; null without any. */
 function blankBelow(line: Line, end: number, to: number): Rect | null {
   const { sheet } = line
-  const columns = sheet.filled().columnsIn({ ...listAround(line, end), r1: end + 1, r2: to - 1 })
+  const columns = sheet.filled().columnsIn({ ...line.listAround(end), r1: end + 1, r2: to - 1 })
   const last = Math.max(end, ...columns.map(c => lastFilled(sheet, to, c)))
   let first = last + 1
   while (first - 1 > end && isGap(line, first - 1)) first--
   if (first > last) return null
-  return part(line, first < last && isNameOfGroup(line, first) ? first + 1 : first, last)
+  return line.part(first < last && isNameOfGroup(line, first) ? first + 1 : first, last)
 }
 
 /** Whether the last number above a total is none of its own: that of another group, or the year that heads a column. */
 function isOfOthers(line: Line, end: number): boolean {
-  const isTotal = isTotalRow(line.sheet, end, listAround(line, end))
-  return isTotal ? readIn(line, end).every(([from]) => from <= end) : isHeading(line, end)
+  const isTotal = isTotalRow(line.sheet, end, line.listAround(end))
+  return isTotal ? line.readIn(end).every(([from]) => from <= end) : isHeading(line, end)
 }
 
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const line: Line = { sheet, isColumn: true, own: c, label: labelOf(sheet, r, c) }
+  const line = new Line(sheet, true, c, labelOf(sheet, r, c))
   const end = lastFilled(sheet, r, c)
   const last = numberUpTo(line, end)
   if (last === null) return null
   const blank = isOfOthers(line, end) ? blankBelow(line, end, r) : null
-  if (!blank) return part(line, ...recordsAround(line, startOf(line, last, r), end, r))
+  if (!blank) return line.part(...recordsAround(line, startOf(line, last, r), end, r))
   return blank.r1 === end + 1 && goOnFrom(line, end, blank.r1, blank.r2) ? { ...blank, r1: end } : blank
 }
 
@@ -327,29 +194,29 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
 export function blankAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const end = lastFilled(sheet, r, c)
   if (end < 0) return null
-  const line: Line = { sheet, isColumn: true, own: c, label: labelOf(sheet, r, c) }
-  const isHeaded = typeof sheet.getValue(end, c) === 'string' && end <= (headingsEnd(line, end) ?? -1)
+  const line = new Line(sheet, true, c, labelOf(sheet, r, c))
+  const isHeaded = typeof sheet.getValue(end, c) === 'string' && end <= (line.headingsEnd(end) ?? -1)
   return isHeaded ? blankBelow(line, end, r) : null
 }
 
 /** The numbers to the left of a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
-  const line: Line = { sheet, isColumn: false, own: r }
+  const line = new Line(sheet, false, r)
   if (c === 0) return null
   const last = numberUpTo(line, c - 1)
   if (last === null) return null
   // Of months to come there are as many as the total before them adds up.
-  const size = readIn(line, last).reduce((cells, [from, to]) => cells + to - from + 1, 0)
-  if (size > 1 && last + size === c - 1) return part(line, last + 1, c - 1)
-  return part(line, ...recordsAround(line, startOf(line, last, c), last, c))
+  const size = line.readIn(last).reduce((cells, [from, to]) => cells + to - from + 1, 0)
+  if (size > 1 && last + size === c - 1) return line.part(last + 1, c - 1)
+  return line.part(...recordsAround(line, startOf(line, last, c), last, c))
 }
 
 /** The cells before one that are yet to be filled, under headings of their own; null without any. */
 function blankLeft(sheet: Sheet, r: number, c: number): Rect | null {
-  const line: Line = { sheet, isColumn: false, own: r }
+  const line = new Line(sheet, false, r)
   let first = c
   while (isGap(line, first - 1)) first--
-  return first < c ? part(line, first, c - 1) : null
+  return first < c ? line.part(first, c - 1) : null
 }
 
 /** Whether somebody typed a number into a row: it is no heading, and no row of totals. */

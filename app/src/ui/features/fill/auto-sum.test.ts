@@ -23,6 +23,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Item|Price', 'a|1', 'b|free', 'c|?', 'd|2', 'e|?'], 'B7', '=SUM(B2:B6)', 'B2:B6'],
     [['Item|Price', 'a|1', 'Item|Price', 'd|2'], 'B5', '=SUM(B4:B4)', 'B4:B4'],
     [['1', 'x', '2'], 'A4', '=SUM(A3:A3)', 'A3:A3'],
+    [['Food', '1', '2', 'Rent', '3'], 'A6', '=SUM(A5:A5)', 'A5:A5'],
     // Nor do records whose amount stands in another column, or isn't known; blank rows do.
     [['What|In|Out', 'a||1', 'b|5|', 'c|6|', 'd||2'], 'C7', '=SUM(C2:C5)', 'C2:C5'],
     [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
@@ -52,6 +53,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Month|Use|2025', 'Jan|5|900', 'Feb|6|910'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [[`Post|${YEAR}`, 'Dues|1300', 'Rent|640'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['Post|Cost', `Rent|${YEAR}`, 'Food|300'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Rent|2000', 'Food|300'], 'B3', '=SUM(B1:B2)', 'B1:B2'],
     [['Post|2026|2027', 'Dues|1300|', 'Rent|640|'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Item|2026|', '|Plan|Cost', 'a|1|2', 'b|3|4'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
@@ -64,6 +66,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Rent|old|2000', 'Food|new|300'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     // Nor are the numbers of records.
     [['Flat|Jan|Feb', '1|85|80', '2|90|95', '4|70|75', '5|70|75'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
+    [['1|4', '2|5', '3|6'], 'C1', '=SUM(A1:B1)', 'A1:B1'],
     [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     // A day off, or a month to come, is no end.
@@ -98,6 +101,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|9|7%', 'Net|=SUM(B1:B1)', 'Tax|=SUMIF(C1:C1,7%,B1:B1)*7%', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|10', 'b|20', 'Subtotal|30', 'Post|', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['a|10', 'b|20', 'Sum|=SUM(B1:B2)', 'Post|5', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['a|x|1', 'b|y|2', 'Total||=SUM(C1:C2)', 'c|z|3'], 'C5', '=SUM(C4:C4)', 'C4:C4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Income|9', 'Costs|5', 'Result|=B1-B2', 'Start|7', 'End'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [
@@ -109,6 +113,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // A column that is yet to be filled is added up as those beside it; one for totals is not.
     [['Post|Plan', 'Dues|', 'Gifts|', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['Post|Jan|Feb|Sum', 'Dues', 'Gifts'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
+    [['No|Post|Jan|Feb|Sum', '1|Dues', '2|Gifts'], 'E2', '=SUM(C2:D2)', 'C2:D2'],
     [['a|1', 'b|2', 'Subtotal|=SUM(B1:B2)', 'Post|', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [[...MONTHS, 'a|1||2|=SUM(B3:D3)|'], 'I3', '=SUM(F3:H3)', 'F3:H3'],
     [['Paid|Extra', '5|', '6|', '=SUM(A2:A3)|'], 'B4', '=SUM(B2:B3)', 'B2:B3'],

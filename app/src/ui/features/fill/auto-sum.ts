@@ -2,6 +2,7 @@
 // the selected ones.
 import { addr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../engine/core/index.ts'
 import { type Addends, addendsIn } from '../../../engine/edit/fill/adding-up.ts'
+import { withoutHeadings } from '../../../engine/edit/fill/naming-numbers.ts'
 import {
   blankAbove,
   hasTypedNumber,
@@ -9,7 +10,6 @@ import {
   numbersBeside,
   numbersLeft,
   recordAsAbove,
-  withoutHeadings,
 } from '../../../engine/edit/fill/numbers-beside.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
 import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
