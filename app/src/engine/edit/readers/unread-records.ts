@@ -14,7 +14,7 @@ import { goesOnAbove } from '../lists/headings.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
 import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from '../lists/shared-formulas.ts'
 import { subtotalElsewhere } from '../lists/subtotals.ts'
-import { isSum } from '../lists/totals.ts'
+import { isSum, repeats } from '../lists/totals.ts'
 import { isFilled } from '../room.ts'
 import { tableAboveTotals } from '../tables/growing.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './of-lists.ts'
@@ -81,6 +81,15 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
 const MOST_EARLIER = 50
 
 /**
+ * Whether a row right below a list counts nothing, but calculates from what stands above it, as half of a total does.
+ * The formulas of a record that is only begun are those of the others.
+ */
+const isWorkedOut = (sheet: Sheet, row: Rect): boolean => {
+  const found = beside(sheet, row, true)
+  return found?.end === null && cellsIn(sheet, found.records).some(cell => cell.isFormula && !repeats(cell, -1))
+}
+
+/**
  * A record that was just written at the end of a list, with those above it that its readers have left out since before:
  * nobody took them in then. Null without any.
  */
@@ -94,6 +103,7 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
     if (isReadAmongOthers(sheet, r1, region) || isTotalRow(sheet, r1, region)) return null
     const found = beside(sheet, { ...cells, r1 }, true)
     if (!found) continue
+    if (isWorkedOut(sheet, { ...cells, r1, r2: r1 })) return null
     const { by, growth, end } = found
     const isList = growth !== null && growth.before.r1 < growth.before.r2
     // What was written may as well be a formula or a remark below the list.

@@ -282,6 +282,27 @@ test('a record that was let pass above the totals is told again with the next on
   assert.deepEqual(inputsOf(app, 'B4:C6'), ['5|=B4*2', '5|=B5*2', '=SUM(B2:B5)|=SUM(C2:C5)'])
 })
 
+test('with an entry further below, records that were let pass are told, and what only calculates from the list is not', t => {
+  const heard = listen(t)
+  const list = ['Item|Kg||=SUM(B2:B3)', 'a|4', 'b|6']
+  const cases: [rows: string[], said: string | null][] = [
+    [[...list, 'c|7'], "The totals of this list don't include rows 4 to 5."],
+    [[...list, 'Half|=D1/2'], null],
+    [['Item|Kg', 'a|4', 'b|6', '=SUM(B2:B3)|=COUNTIF(A2:A3,"?")'], null],
+    // A balance that was filled ahead is that of a record.
+    [
+      ['Item|Kg|Left|=SUM(B2:B3)', 'a|4|=90-B2', 'b|6|=C2-B3', 'c||=C3-B4', '||=C4-B5'],
+      "The totals of this list don't include rows 4 to 5.",
+    ],
+  ]
+  for (const [rows, said] of cases) {
+    const app = appWithRows(...rows)
+    type(app, 'A5', 'd')
+    type(app, 'B5', '9')
+    assert.equal(heard().said, said, rows.join('/'))
+  }
+})
+
 test('who goes on to another list hears of missing formulas back at the first one', t => {
   const heard = listen(t)
   const app = appWithRows('Item|In|Balance', 'a|1|=B2', 'b|2|=C2+B3', 'c|3|=C3+B4', 'd|4|=C4+B5')
