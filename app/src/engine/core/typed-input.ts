@@ -29,7 +29,8 @@ const DIGITS = String.raw`(?:(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d*)?|\.\d+)`
 const SIGN = '[$€£¥]|CHF'
 /** Money, and numbers that are negative by parentheses or by a minus behind them. */
 const AMOUNT = new RegExp(String.raw`^(\()?([+-]?)(?:(${SIGN})\s?)?([+-]?)(${DIGITS})(-?)(?:\s?(${SIGN}))?(\))?$`)
-const PERCENT = new RegExp(String.raw`^([+-]?${DIGITS})\s?%$`)
+/** A share; in parentheses it is one that was lost. */
+const PERCENT = new RegExp(String.raw`^(?:([+-]?${DIGITS})\s?%|\((${DIGITS})\s?%\))$`)
 const MIXED_FRACTION = /^([+-]?)(\d+) (\d{1,3})\/(\d{1,3})$/
 
 const plain = (digits: string): number => Number(digits.replaceAll(',', ''))
@@ -79,8 +80,11 @@ function readNumber(text: string): TypedNumber | null {
     if (m[1]) return { value: plain(text), fmt: m[2] ? `#,##0.${'0'.repeat(m[2].length)}` : '#,##0' }
     return { value: Number(text), fmt: m[3] ? '0.00E+00' : null }
   }
-  const percent = PERCENT.exec(text)?.[1]
-  if (percent) return { value: plain(percent) / 100, fmt: hasDecimals(percent) ? '0.00%' : '0%' }
+  const [, gained, lost] = PERCENT.exec(text) ?? []
+  const percent = gained ?? lost
+  if (percent) {
+    return { value: plain(percent) / (lost ? -100 : 100), fmt: hasDecimals(percent) ? '0.00%' : '0%' }
+  }
   return readAmount(text)
 }
 
