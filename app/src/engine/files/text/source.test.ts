@@ -57,6 +57,13 @@ test('what nobody changed in a text file is written as it was read', () => {
   }
 })
 
+test('a row that is changed below deleted ones keeps what else it says', () => {
+  const { sheet, saved } = opened('n,from,to\nx,8:30,9:15:20\ny,8:45,10:00\nz,7:00,9:30\n')
+  sheet.wb.deleteRows(sheet, 1, 2)
+  sheet.wb.setInput(sheet, 1, 0, 'new')
+  assert.equal(saved(), 'n,from,to\nnew,7:00,9:30\n')
+})
+
 test('amounts count however they part their thousands, and new ones are written like them', () => {
   const cases: [text: string, total: number, written: string][] = [
     ["n,a\nx,1'250.00\ny,89.50\n", 1339.5, "n,a\nx,1'300.00\ny,89.50\n"],

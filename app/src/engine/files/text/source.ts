@@ -24,6 +24,9 @@ const SHORT = /^\s*(?:\d{1,2}:\d\d(?:\.\d+)?|[a-z]+-\d\d)\s*$/i
 /** Texts of files that may have such a column. */
 const MAY_BE_SHORT = /\d:\d\d:\d\d|[a-z]-\d\d(?!\d)/i
 
+/** Lines that are passed over in search of the one that a changed row was. */
+const MOST_PASSED = 5
+
 /** Lines between two pauses. */
 const LINES_A_STEP = 5000
 
@@ -112,7 +115,8 @@ export class SourceLines {
         place = moved!
         fields = found
       } else {
-        this.#at++
+        place = this.#closest(place, row)
+        this.#at = place + 1
         return this.#after(this.#changed(place, row, this.#widest - columns, isUnchanged), this.#line(place))
       }
     }
@@ -172,6 +176,17 @@ export class SourceLines {
     if (filled(fields) !== count) return false
     for (let c = 0; c < count; c++) if (!this.#isSame(c, fields[c], row[c]!)) return false
     return true
+  }
+
+  /** The line that a changed row most likely was, where the next one isn't like it: some were deleted in between. */
+  #closest(next: number, row: readonly string[]): number {
+    const half = filled(row) / 2
+    for (let place = next; place <= next + MOST_PASSED; place++) {
+      const fields = this.#fields(place)
+      const same = row.filter((now, c) => now !== '' && this.#isSame(c, fields[c], now)).length
+      if (same > 0 && same >= half) return place
+    }
+    return next
   }
 
   #markOf(fields: readonly string[]): number {
