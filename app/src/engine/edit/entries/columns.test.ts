@@ -39,6 +39,10 @@ test('a column of a list is judged as a whole', () => {
     ],
     stays('WKN', '007100', '840400', 'A0X'),
     stays('0815', '4711'),
+    [
+      ['0815', '12000', '15000', '18000', '4711'],
+      ['0815', 12_000, 15_000, 18_000, 4711],
+    ],
     stays('2', '1;2', '2;3', '2'),
     ...['31.1.2027', '31.01.27'].map((day): [string[], CellValue[]] => [
       ['5.10', '3.75', '0.40', day],
@@ -302,7 +306,8 @@ test('columns of real lists are read alike by opening, pasting and queries', () 
       stays('1.7', '1.8', '1.9', '1.10', '1.11'),
       stays('38', '38/39', '40', '42/43'),
       stays('1', '1;3', '2;3', '2'),
-      stays(...answers.with(7, '1;2').with(31, '2;4;5')),
+      stays(...answers.with(7, '1;2').with(31, '1;2')),
+      [counts.map(String).with(7, '1;2').with(31, '2;4;5'), (counts as CellValue[]).with(7, '1;2').with(31, '2;4;5')],
       stays(...days),
       stays('08.30', '17.45', '12.00'),
       stays(...phones),

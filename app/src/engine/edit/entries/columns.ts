@@ -295,7 +295,7 @@ class Column {
   }
   /** Whether some people gave several answers to a question, however many gave one. */
   get #areAnswers(): boolean {
-    return !this.hadNumbers && this.#lists >= FEW_LISTS && this.#answers.size <= MOST_ANSWERS
+    return this.#lists >= FEW_LISTS && this.#answers.size <= MOST_ANSWERS
   }
   get told(): Told {
     return (this.#told ??= this.#tell())
@@ -309,9 +309,8 @@ class Column {
     const { areNames, areDays, arePadded, loseZeros } = this.decimals
     const numbers = this.has(...NUMBERS)
     const hasAmounts = this.has('decimal', 'amount') > 0
-    const tellHere = (names: number): boolean => !this.hadNumbers && tell(names, numbers)
     /** As names, some decimals would keep what they lose as numbers: then a few texts are enough. */
-    const speak = (names: number): boolean => names > 0 && (loseZeros || tellHere(names))
+    const speak = (names: number): boolean => names > 0 && (loseZeros || (!this.hadNumbers && tell(names, numbers)))
 
     // Codes are mostly of one length: where others have no zeros in front, 05 is a slip.
     const codes = this.has('code')
@@ -326,8 +325,9 @@ class Column {
       hasCodes,
       hasLists:
         !hasAmounts &&
+        !this.hadNumbers &&
         this.has('fraction') === 0 &&
-        (this.#areAnswers || tellHere(this.has('comma', 'several', 'size'))),
+        (this.#areAnswers || tell(this.has('comma', 'several', 'size'), numbers)),
       hasVersions: areNames || speak(this.has('version')),
       hasDays: areDays && (arePadded || speak(this.has('dottedDay'))),
     }
