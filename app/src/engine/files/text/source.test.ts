@@ -57,6 +57,15 @@ test('what nobody changed in a text file is written as it was read', () => {
   }
 })
 
+test('times and months are written in full where their column no longer tells what they are', () => {
+  const runners = opened('n,time\nAnn,42:15\nBo,1:02:30\nCy,24:10\n')
+  runners.sheet.wb.deleteRows(runners.sheet, 2, 1)
+  assert.equal(runners.saved(), 'n,time\nAnn,0:42:15\nCy,0:24:10\n')
+  const months = opened('n,month\nx,Mar-26\ny,Apr-26\nz,May-26\n')
+  months.sheet.wb.deleteRows(months.sheet, 2, 1)
+  assert.equal(months.saved(), 'n,month\nx,Mar 2026\nz,May 2026\n')
+})
+
 test('a row that is changed below deleted ones keeps what else it says', () => {
   const { sheet, saved } = opened('n,from,to\nx,8:30,9:15:20\ny,8:45,10:00\nz,7:00,9:30\n')
   sheet.wb.deleteRows(sheet, 1, 2)

@@ -2,7 +2,7 @@
 // there: its quotes, its line ends, how many fields a line has, and numbers and dates as they were written.
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
-import { listedAmount } from '../../core/index.ts'
+import { listedAmount, parseInput } from '../../core/index.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import type { ListedColumns } from '../../edit/entries/columns.ts'
@@ -54,6 +54,8 @@ export class SourceLines {
   #thousands: string | undefined
   /** What the columns told when the text was read; null where it has nothing that they could tell. */
   #columns: ListedColumns | null = null
+  /** Fields that their column made more of, by their new column and as they stand there: what they were read as. */
+  readonly #short = new Map<string, { c: number; field: string; meant: string }>()
   /** Fields of the widest line, up to its last that holds something. */
   #widest = 0
   /** Blank lines at the end begin here. */
@@ -69,10 +71,14 @@ export class SourceLines {
     this.#hasMinusBehind = /[.,]\d+-(?!\d)/.test(text)
   }
 
-  /** Looks through a text, with pauses at which nothing is written yet. */
-  static *reading(source: TextSource): Generator<number, SourceLines> {
+  /**
+   * Looks through a text, with pauses at which nothing is written yet. Without `mayBeShort`, fields that only their
+   * column explains are written so that they need no explanation.
+   */
+  static *reading(source: TextSource, mayBeShort = true): Generator<number, SourceLines> {
     const lines = new SourceLines(source)
-    if (MAY_BE_SHORT.test(source.text)) lines.#columns = (yield* columnsOfText(source.text, source.signs)).columns
+    if (mayBeShort && MAY_BE_SHORT.test(source.text))
+      lines.#columns = (yield* columnsOfText(source.text, source.signs)).columns
     const reader = new DelimitedText(source.text, source.signs.separator)
     for (let record = reader.next(), i = 0; record; record = reader.next(), i++) {
       lines.#starts.push(reader.at)
@@ -168,7 +174,20 @@ export class SourceLines {
   #isSame(c: number, field: string | undefined, now: string): boolean {
     if (field === now) return true
     if (field === undefined || field.trim() === '') return now === ''
-    return this.#plain(this.#meant(c, field)) === this.#plain(now)
+    const meant = this.#meant(c, field)
+    const isSame = this.#plain(meant) === this.#plain(now)
+    if (isSame && meant !== field) this.#short.set(`${c} ${field}`, { c, field, meant })
+    return isSame
+  }
+
+  /** Whether the text that was written is read as this one was: columns that were sorted or cut may tell less. */
+  *isReadAlike(text: string): Generator<number, boolean> {
+    if (this.#short.size === 0) return true
+    const { columns } = yield* columnsOfText(text, this.#signs)
+    const valueIn = (typed: string): unknown => parseInput(typed).value
+    return this.#short
+      .values()
+      .every(({ c, field, meant }) => valueIn(columns.typed(c, field) ?? `'${field}`) === valueIn(meant))
   }
 
   #saysSame(fields: readonly string[], row: readonly string[]): boolean {
@@ -216,8 +235,7 @@ export class SourceLines {
       const own = fields[c]
       if (own !== undefined && (this.#isSame(c, own, now) || isUnchanged(c, own))) return written(c)
       // A column came or went beside it.
-      const moved =
-        now === '' ? undefined : [c - 1, c + 1].find(other => this.#meant(other, fields[other] ?? '') === now)
+      const moved = now === '' ? undefined : [c - 1, c + 1].find(other => fields[other] === now)
       if (moved !== undefined) return written(moved)
       const isQuoted = own !== undefined && written(c).startsWith('"')
       return isQuoted ? `"${now.replaceAll('"', '""')}"` : quotedField(now, separator)

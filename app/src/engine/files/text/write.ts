@@ -94,11 +94,23 @@ const ROWS_A_STEP = 1000
  */
 export function* writingText(
   sheet: Sheet,
-  { separator, decimal }: TextSigns,
+  signs: TextSigns,
   source?: TextSource | null,
   onlyShown = false,
 ): Generator<number, string> {
-  const lines = source ? yield* SourceLines.reading(source) : null
+  if (!source) return yield* writing(sheet, signs, null, onlyShown)
+  const lines = yield* SourceLines.reading(source)
+  const text = yield* writing(sheet, signs, lines, onlyShown)
+  if (yield* lines.isReadAlike(text)) return text
+  return yield* writing(sheet, signs, yield* SourceLines.reading(source, false), onlyShown)
+}
+
+function* writing(
+  sheet: Sheet,
+  { separator, decimal }: TextSigns,
+  lines: SourceLines | null,
+  onlyShown: boolean,
+): Generator<number, string> {
   // Some files write their codes as formulas, ="0815": those stay, wherever their rows went.
   const formulas = lines?.formulas
   const { r2, c2 } = sheet.usedBounds()
