@@ -2,6 +2,7 @@
 import { foldCase, numToText } from '../core/index.ts'
 import { FNS, type FunctionKey } from '../edit/lists/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
+import { addSized, amountOf, emptySum, meanOf, type SizedSum, squaredDeviations } from '../functions/stats/sums.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import { common, formatAt } from '../workbook/formats-of-cells.ts'
 import type { CellPos } from '../workbook/selection.ts'
@@ -9,19 +10,20 @@ import type { Sheet } from '../workbook/sheet.ts'
 
 export const CONSOLIDATE_FNS: readonly (typeof FNS)[number][] = FNS.slice(0, 7)
 
-function deviation(numbers: readonly number[], from: number): number | null {
-  if (numbers.length <= from) return null
-  const mean = numbers.reduce((sum, n) => sum + n, 0) / numbers.length
-  return numbers.reduce((sum, n) => sum + (n - mean) ** 2, 0) / (numbers.length - from)
+const total = (numbers: readonly number[]): SizedSum => addSized(emptySum(), numbers, 0, numbers.length)
+const sum = (numbers: readonly number[]): number => {
+  const all = total(numbers)
+  return amountOf(all, all.sum)
 }
+const deviation = (numbers: readonly number[], from: number): number | null =>
+  numbers.length > from ? squaredDeviations(numbers) / (numbers.length - from) : null
 const root = (n: number | null): number | null => (n === null ? null : Math.sqrt(n))
-const sum = (numbers: readonly number[]): number => numbers.reduce((all, n) => all + n, 0)
 
 /** What numbers come to; null when they are too few. */
 const SUMMARIES: { readonly [key in Exclude<FunctionKey, 'count'>]: (numbers: readonly number[]) => number | null } = {
   sum,
   countNums: numbers => numbers.length,
-  average: numbers => (numbers.length > 0 ? sum(numbers) / numbers.length : null),
+  average: numbers => (numbers.length > 0 ? meanOf(total(numbers), numbers.length) : null),
   max: numbers => numbers.reduce<number | null>((most, n) => Math.max(most ?? n, n), null),
   min: numbers => numbers.reduce<number | null>((least, n) => Math.min(least ?? n, n), null),
   product: numbers => (numbers.length > 0 ? numbers.reduce((all, n) => all * n, 1) : null),

@@ -31,6 +31,15 @@ test('ranges are consolidated by their labels or by place', () => {
   assert.equal(result({ fn: 'count' }), '00=0 01=2 02=1 10=2 11=2 12=1 20=2 21=2 22=1')
 })
 
+test('what was sold to the last piece is consolidated to nothing', () => {
+  const wb = new Workbook()
+  const held = [0.7, 0.1, -0.8].map(pieces => fill(wb.addSheet(), [String(pieces)]))
+  for (const fn of ['sum', 'average'] as const) {
+    const cells = consolidated(held, { sheet: wb.sheets[0]!, r: 0, c: 0 }, { fn, topRow: false, leftColumn: false })
+    assert.deepEqual(cells[0]!.value, 0, fn)
+  }
+})
+
 test('a forecast goes on at the ends of months, from the last value', () => {
   const wb = new Workbook()
   const ends = ['10/31/2023', '11/30/2023', '12/31/2023', '1/31/2024']

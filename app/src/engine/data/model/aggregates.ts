@@ -1,4 +1,5 @@
 // How values are summed up. Numbers count; texts, booleans and blanks are passed by unless it says otherwise.
+import { amountOf, emptySum, include, meanOf, type SizedSum } from '../../functions/stats/sums.ts'
 import type { DaxValue } from './model-values.ts'
 import { cmp, isBlank, keyOf } from './model-values.ts'
 
@@ -7,17 +8,33 @@ type Aggregate = (values: readonly DaxValue[]) => DaxValue
 const numbersIn = (values: readonly DaxValue[]): number[] => values.filter(value => typeof value === 'number')
 const orBlank = (count: number): number | null => count || null
 
-function total(values: readonly DaxValue[]): { sum: number; count: number } {
-  let sum = 0
+function total(values: readonly DaxValue[]): { sum: SizedSum; count: number } {
+  const sum = emptySum()
   let count = 0
   for (let i = 0; i < values.length; i++) {
     const value = values[i]
     if (typeof value !== 'number') continue
-    sum += value
+    include(sum, value)
     count++
   }
   return { sum, count }
 }
+
+type OfTotal = (sum: SizedSum, count: number) => number | null
+
+/** Aggregates that need nothing but what the numbers add up to, and how many there are. */
+export const TOTALS = {
+  SUM: (sum, count) => (count > 0 ? amountOf(sum, sum.sum) : null),
+  AVERAGE: (sum, count) => (count > 0 ? meanOf(sum, count) : null),
+  COUNT: (_, count) => orBlank(count),
+} satisfies { readonly [name: string]: OfTotal }
+
+const ofTotal =
+  (resultOf: OfTotal): Aggregate =>
+  values => {
+    const { sum, count } = total(values)
+    return resultOf(sum, count)
+  }
 
 /** The first or last value; texts compare where there are no numbers. */
 const extreme =
@@ -41,17 +58,11 @@ function median(values: readonly DaxValue[]): DaxValue {
 }
 
 export const AGGREGATES = {
-  SUM(values) {
-    const { sum, count } = total(values)
-    return count > 0 ? sum : null
-  },
-  AVERAGE(values) {
-    const { sum, count } = total(values)
-    return count > 0 ? sum / count : null
-  },
+  SUM: ofTotal(TOTALS.SUM),
+  AVERAGE: ofTotal(TOTALS.AVERAGE),
   MIN: extreme(-1),
   MAX: extreme(1),
-  COUNT: values => orBlank(total(values).count),
+  COUNT: ofTotal(TOTALS.COUNT),
   COUNTA: values => orBlank(values.reduce<number>((count, value) => (isBlank(value) ? count : count + 1), 0)),
   COUNTBLANK: values => orBlank(values.reduce<number>((count, value) => (isBlank(value) ? count + 1 : count), 0)),
   DISTINCTCOUNT: values => orBlank(new Set(values.map(keyOf)).size),

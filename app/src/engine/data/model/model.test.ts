@@ -77,6 +77,7 @@ test('measures follow relationships, filters and current rows', () => {
     ],
     ['LOOKUPVALUE(Products[Kind], Products[Code], 2)', 'Jar'],
     ['0.1 + 0.2 = 0.3 && BLANK() = 0 && NOT BLANK() == 0', true],
+    ['SUMX(Sales, SWITCH(Sales[Amount], 10, 0.7, 20, 0.1, 30, -0.8))', 0],
     ['[Odd [x]]]', 7],
     ['IFERROR(1 / 0, 5)', 5],
     [

@@ -1,6 +1,7 @@
 // Arithmetic over all rows at once. A formula such as Sales[Price] * Sales[Units] needs no function call for each of a
 // million rows when its columns hold nothing but numbers: then it is a few loops over lists of numbers.
-import { AGGREGATES, type AggregateName } from './aggregates.ts'
+import { emptySum, include } from '../../functions/stats/sums.ts'
+import { AGGREGATES, type AggregateName, TOTALS } from './aggregates.ts'
 import { compareNumbers, isBlank } from './model-values.ts'
 import type { DaxNode } from './parse.ts'
 import type { Env, Scope } from './scope.ts'
@@ -213,32 +214,27 @@ export function marked(rows: Int32Array, mask: Uint8Array): Int32Array {
 
 // ---- sums ----
 
-/** Aggregates that need nothing but the numbers. */
-const TOTALS: { readonly [name in AggregateName]?: (sum: number, count: number) => number | null } = {
-  SUM: (sum, count) => (count > 0 ? sum : null),
-  AVERAGE: (sum, count) => (count > 0 ? sum / count : null),
-  COUNT: (_, count) => count || null,
-}
+/** Aggregates that don't need each value. */
+const QUICK: { readonly [name in AggregateName]?: (typeof TOTALS)[keyof typeof TOTALS] } = TOTALS
 
 /** Sums numbers up in their order; undefined when this aggregate needs each value. */
 export function totalOf(name: AggregateName, { values, blanks, step }: Numbers, count: number) {
-  const total = TOTALS[name]
+  const total = QUICK[name]
   if (!total) return undefined
-  let sum = 0
+  const sum = emptySum()
   let found = count
-  if (step === 1) for (let i = 0; i < count; i++) sum += values[i]!
-  else for (let i = 0; i < count; i++) sum += values[0]!
+  for (let i = 0; i < count; i++) include(sum, values[i * step]!)
   if (blanks) for (let i = 0; i < count; i++) found -= blanks[i * step]!
   return total(sum, found)
 }
 
 /** The same for some rows of a column. */
 export function totalAt(name: AggregateName, { values, blanks }: Numbers, rows: Int32Array) {
-  const total = TOTALS[name]
+  const total = QUICK[name]
   if (!total) return undefined
-  let sum = 0
+  const sum = emptySum()
   let found = rows.length
-  for (let i = 0; i < rows.length; i++) sum += values[rows[i]!]!
+  for (let i = 0; i < rows.length; i++) include(sum, values[rows[i]!]!)
   if (blanks) for (let i = 0; i < rows.length; i++) found -= blanks[rows[i]!]!
   return total(sum, found)
 }

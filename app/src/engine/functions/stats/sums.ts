@@ -34,6 +34,9 @@ export function isNothing({ sum, rest, size }: SizedSum): boolean {
 export const amountOf = (total: SizedSum, plain: number): number =>
   isNothing(total) ? 0 : (meantBy(total.sum + total.rest, total.size) ?? plain)
 
+/** A sum without any number yet, to be added to. */
+export const emptySum = (): SizedSum => ({ sum: 0, rest: 0, size: 0 })
+
 /** Adds a number to a sum. */
 export function include(total: SizedSum, n: number): void {
   const { sum } = total

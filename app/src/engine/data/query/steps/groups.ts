@@ -1,4 +1,5 @@
 // Rows summed up: one row for every different combination of keys.
+import { amountOf, emptySum, include, meanOf, type SizedSum } from '../../../functions/stats/sums.ts'
 import type { CellValue } from '../../../types.ts'
 import type {
   Aggregate,
@@ -52,13 +53,18 @@ const numbers =
     }
   }
 
-function sums(): { sums: number[]; counts: number[]; take: Tally['take'] } {
-  const [sums, counts]: number[][] = [[], []]
+interface Total extends SizedSum {
+  count: number
+}
+/** What the numbers of each group add up to; a group without any has none. */
+function totals(): { all: Total[]; take: Tally['take'] } {
+  const all: Total[] = []
   const take = (group: number, value: CellValue): void => {
-    sums![group] = (sums![group] ?? 0) + Number(value)
-    counts![group] = (counts![group] ?? 0) + 1
+    const total = (all[group] ??= { ...emptySum(), count: 0 })
+    include(total, Number(value))
+    total.count++
   }
-  return { sums: sums!, counts: counts!, take }
+  return { all, take }
 }
 
 function median(values: readonly number[] | undefined): CellValue {
@@ -84,12 +90,13 @@ const extreme =
 
 const TALLIES: { readonly [op in GroupOp]: (type: ColumnType) => Tally } = {
   sum: numbers(() => {
-    const { sums: totals, take } = sums()
-    return { take, results: groups => listOf(groups, group => totals[group] ?? 0) }
+    const { all, take } = totals()
+    const sum = (group: number): CellValue => (all[group] ? amountOf(all[group], all[group].sum) : 0)
+    return { take, results: groups => listOf(groups, sum) }
   }),
   avg: numbers(() => {
-    const { sums: totals, counts, take } = sums()
-    const mean = (group: number): CellValue => (counts[group] ? totals[group]! / counts[group]! : null)
+    const { all, take } = totals()
+    const mean = (group: number): CellValue => (all[group] ? meanOf(all[group], all[group].count) : null)
     return { take, results: groups => listOf(groups, mean) }
   }),
   median: numbers(() => {

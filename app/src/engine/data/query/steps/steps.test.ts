@@ -304,6 +304,19 @@ test('steps make the table that people expect', () => {
       [[4.5]],
     ],
     [
+      tableOf(['Held:number'], [0.7], [0.1], [-0.8]),
+      {
+        type: 'group',
+        keys: [],
+        aggs: [
+          { name: 'Left', op: 'sum', col: 'Held' },
+          { name: 'Mean', op: 'avg', col: 'Held' },
+        ],
+      },
+      ['Left:number', 'Mean:number'],
+      [[0, 0]],
+    ],
+    [
       tableOf(['Took:time'], [0.75], [0.5], ['ill']),
       {
         type: 'group',
