@@ -500,6 +500,7 @@ test('a formula of several lines goes into one cell, several formulas into their
   const { app, clipboard } = windowWith({ A1: '4' })
   const cases: [text: string, inputs: (string | null)[]][] = [
     ['=LET(\n\tx, A1,\n\tx * 2\n)\n', ['=LET(\n\tx, A1,\n\tx * 2\n)', null]],
+    ['=SUM(\r\n  A1,\r\n  2\r\n)\r\n', ['=SUM(\n  A1,\n  2\n)', null]],
     ['=A1\n=A1+1\n', ['=A1', '=A1+1']],
     ['=A1\n-5\n', ['=A1', '-5']],
   ]

@@ -2,7 +2,7 @@
 import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
-import { withWholeLetters } from '../../../engine/core/texts.ts'
+import { plainLines, withWholeLetters } from '../../../engine/core/texts.ts'
 import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
@@ -49,7 +49,7 @@ const asTyped = (text: string): string => withWholeLetters(text.replaceAll('\u00
 function fieldsOf(text: string, html: string): Fields {
   const rows = html === '' ? null : copiedRows(html)
   if (rows) return rows
-  const whole = text.trim()
+  const whole = plainLines(text.trim())
   return isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
 }
 
