@@ -3,6 +3,7 @@
 
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
 import { isWholeCol, numbersFrom } from '../../../../engine/core/index.ts'
+import { WHOLE_SHEET } from '../../../../engine/core/rects.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
@@ -37,7 +38,7 @@ import {
   tabLines,
   widthLines,
 } from './sheets.ts'
-import type { RecordedStep } from './step.ts'
+import { hidesRows, type RecordedStep } from './step.ts'
 import { addressesOf, textLiteral, trueOrFalse } from './writing.ts'
 
 /** The lines for a step; null when it is not what its name says, and what changed must tell. */
@@ -182,6 +183,9 @@ const totalLines: Lines = ({ at, sheet, rects }) => {
 
 // ---- replacing ----
 
+/** The cells of a sheet without the rows that a filter hides: what is replaced by hand leaves those alone. */
+const SHOWN_CELLS = 'Cells.SpecialCells(xlCellTypeVisible)'
+
 function replaceLines(step: RecordedStep): string[] | null {
   const { app, asked, at } = step
   const [one] = asked.get('replaceOne') ?? []
@@ -190,12 +194,18 @@ function replaceLines(step: RecordedStep): string[] | null {
   const { what, with: by = '', matchEntire, matchCase, within } = options
   const how = `What:=${textLiteral(what)}, Replacement:=${textLiteral(by)}, LookAt:=${matchEntire ? 'xlWhole' : 'xlPart'}, SearchOrder:=xlByRows, MatchCase:=${trueOrFalse(matchCase)}`
   if (one) return [`ActiveCell.Replace ${how}`]
-  if (within === 'workbook') return app.wb.sheets.map(({ name }) => `${sheetNamed(name)}.Cells.Replace ${how}`)
+  if (within === 'workbook') {
+    return app.wb.sheets.map(({ name, filteredRows }) => {
+      const cells = filteredRows.size > 0 ? SHOWN_CELLS : 'Cells'
+      return `${sheetNamed(name)}.${cells}.Replace ${how}`
+    })
+  }
   const [first, ...others] = at.ranges
   const isBlock =
     others.length > 0 ||
     (first && (first.r1 < first.r2 || first.c1 < first.c2) && !step.sheet.mergeAt(first.r1, first.c1))
-  return [`${isBlock ? 'Selection' : 'Cells'}.Replace ${how}`]
+  const everywhere = hidesRows(step, WHOLE_SHEET) ? SHOWN_CELLS : 'Cells'
+  return [`${isBlock ? step.shown : everywhere}.Replace ${how}`]
 }
 
 // ---- merging ----

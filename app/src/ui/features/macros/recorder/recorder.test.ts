@@ -156,6 +156,17 @@ const CASES: readonly (readonly [
     ['Selection.SpecialCells(xlCellTypeVisible).ClearContents'],
   ],
   [
+    'replacing spares the records that a filter hides, in a selection and on the whole sheet',
+    [
+      app => select(app, 'B2'),
+      app => app.filterBySelected(),
+      app => select(app, 'A2:C5'),
+      app => app.replaceAll({ what: 'a', with: 'o', lookIn: 'formulas', within: 'sheet' }),
+      app => select(app, 'A1'),
+      app => app.replaceAll({ what: 't', with: 'd', lookIn: 'formulas', within: 'sheet' }),
+    ],
+  ],
+  [
     'records and columns of a table come and go, and it takes in what is typed below',
     [
       app => select(app, 'A1'),

@@ -90,7 +90,7 @@ export class RecordedStep {
  * Whether a filter hides rows of a range, this time or the next: it hid some before the step, and the records that it
  * leaves, which may stand together now, are others then.
  */
-function hidesRows(step: RecordedStep, { r1, r2 }: Readonly<Rect>): boolean {
+export function hidesRows(step: RecordedStep, { r1, r2 }: Readonly<Rect>): boolean {
   const { filteredRows = step.sheet.filteredRows } = step.before(['filteredRows']) ?? {}
   return r2 > r1 && filteredRows.size > 0
 }
