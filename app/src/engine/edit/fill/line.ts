@@ -71,8 +71,8 @@ export class Line {
   }
 
   /**
-   * The list around the first position that was asked for. It is as wide as the headings of its column: a cash book with
-   * one for each kind of cost has hardly two numbers side by side.
+   * The list around the first position that was asked for. It is as wide as the headings of its column: a cash book
+   * with one for each kind of cost has hardly two numbers side by side.
    */
   listAround(i: number): Rect {
     const { sheet } = this

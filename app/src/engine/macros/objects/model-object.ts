@@ -16,8 +16,8 @@
 //     override get members() { return MEMBERS }
 //   }
 //
-// - Names in the table are lower case, and so are names of arguments. Read arguments with `arg(args, 0, 'text')`: by name
-//   or by place; `undefined` when the macro left it out. Turn them into values with `num`, `str`, `bool`.
+// - Names in the table are lower case, and so are names of arguments. Read arguments with `arg(args, 0, 'text')`: by
+//   name or by place; `undefined` when the macro left it out. Turn them into values with `num`, `str`, `bool`.
 // - `read` members take no arguments: those that a macro writes behind them index into the result, as in
 //   ListObjects(1) or DataBodyRange(2, 1). So collections are `read` members that return an object with `defaultGet`.
 // - After a change of the workbook call `om.env.changed(sheet, rect, kind)`; after a change of cells return
