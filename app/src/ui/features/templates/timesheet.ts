@@ -89,7 +89,13 @@ export function timesheet(): Workbook {
     .style(`F${FIRST}:G${TOTAL}`, { numFmt: '0.00' })
     .style(`H${FIRST}:H${TOTAL}`, { numFmt: '+0.00;-0.00;0.00', hAlign: 'right' })
     .rule(`H${FIRST}:H${TOTAL}`, { type: 'cellIs', op: 'lt', v1: 0, style: { color: '#c0392b' } })
-    .rule(`G${FIRST}:G${LAST}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
+    .rule(`G${FIRST}:G${LAST}`, {
+      type: 'dataBar',
+      color: color('accent1', 0.4),
+      gradient: false,
+      // A day off has no bar.
+      limits: [{ type: 'num', val: 0 }, { type: 'max' }],
+    })
     .height(FIRST - 1, TOTAL, 26)
     .put(`B${TOTAL + 3}`, [['Signature', null, null, 'Approved by']])
     .style(`B${TOTAL + 3}:C${TOTAL + 3}`, LOOKS.caption, { borders: { t: { style: 'thin' } } })
