@@ -11,6 +11,7 @@ import {
   toNum,
   toStr,
   withoutNoise,
+  type XLError,
 } from '../core/index.ts'
 import type { BinaryOp, EvalContext, Value } from '../types.ts'
 import { deref, deref1, liftN, onceForColumns } from './args.ts'
@@ -36,7 +37,7 @@ const compare = (op: BinaryOp, order: number): boolean => {
 const ROUNDING_ERROR = 4e-14
 
 /** x + y without the rounding errors of binary fractions, so that 1.1*3-3.3 is 0. */
-function add(x: number, y: number): Value {
+function add(x: number, y: number): number | XLError {
   const n = x + y
   if (!Number.isFinite(n)) return ERR.NUM
   if (n === 0) return 0
@@ -45,7 +46,8 @@ function add(x: number, y: number): Value {
   return withoutNoise(n, size)
 }
 
-function calculate(op: BinaryOp, x: number, y: number): Value {
+/** What an operator for numbers makes of two of them. */
+export function calculate(op: BinaryOp, x: number, y: number): number | XLError {
   switch (op) {
     case '+':
       return add(x, y)
@@ -59,7 +61,7 @@ function calculate(op: BinaryOp, x: number, y: number): Value {
       return x === 0 && y === 0 ? ERR.NUM : finite(x ** y)
   }
 }
-const finite = (n: number): Value => (Number.isFinite(n) ? n : ERR.NUM)
+const finite = (n: number): number | XLError => (Number.isFinite(n) ? n : ERR.NUM)
 
 /** An operator applied to two single values; the left error comes first. */
 export function arith(op: BinaryOp, a: Value, b: Value): Value {

@@ -1,7 +1,8 @@
 // Pasting cells that were copied in this program. A block is read as a whole before anything is written, so
 // that it may be pasted over itself, and any number of times.
-import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
+import { addr, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
 import { areaAt, areaOf, contains, holdsCell, holdsKey, movedBy, overlaps } from '../../core/rects.ts'
+import { calculate } from '../../evaluate/operators.ts'
 import { isKept, parse, shiftAst, transposeAst } from '../../parser/index.ts'
 import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -83,13 +84,11 @@ function takenIn(mode: PasteMode, { transpose, op }: PasteOptions): Taken {
   return transpose && taken.content && !op ? { ...taken, format: 'all' } : taken
 }
 
-const OPERATIONS: {
-  readonly [op in NonNullable<PasteOptions['op']>]: { sign: BinaryOp; compute(x: number, v: number): CellValue }
-} = {
-  add: { sign: '+', compute: (x, v) => x + v },
-  sub: { sign: '-', compute: (x, v) => x - v },
-  mul: { sign: '*', compute: (x, v) => x * v },
-  div: { sign: '/', compute: (x, v) => (v === 0 ? ERR.DIV0 : x / v) },
+const OPERATORS: { readonly [op in NonNullable<PasteOptions['op']>]: BinaryOp } = {
+  add: '+',
+  sub: '-',
+  mul: '*',
+  div: '/',
 }
 
 /** The number that a cell stands for in a calculation: texts may read as one. Null for what is none. */
@@ -403,8 +402,8 @@ class Paster {
       const number = numberIn(own)
       if (number === null) return
       const formula = sheet.getCell(r, c)?.f
-      const { sign, compute } = OPERATIONS[options.op]
-      if (!formula || isKept(formula)) wb.setValue(sheet, r, c, compute(number, from.value), WITHOUT_RECALC)
+      const sign = OPERATORS[options.op]
+      if (!formula || isKept(formula)) wb.setValue(sheet, r, c, calculate(sign, number, from.value), WITHOUT_RECALC)
       else {
         // A formula goes on calculating.
         const b: Node = { t: 'num', v: from.value }

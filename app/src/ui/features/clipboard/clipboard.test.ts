@@ -107,6 +107,7 @@ const pastes: [
     { transpose: true },
   ],
   ['formulas stay formulas', { A1: '3', C1: '=A1-7' }, 'A1', 'C1', ['C1', '=(A1-7)*3'], 'all', { op: 'mul' }],
+  ['what is left is counted as in formulas', { A1: '0.1', C1: '0.3' }, 'A1', 'C1', ['C1', '0.2'], 'all', { op: 'sub' }],
   ['dividing by nothing', { A1: '0', C1: '5' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
 ]
 test('what is pasted', async () => {
