@@ -222,7 +222,7 @@ export interface ClipCopy {
   text?: string
   html?: string
   own?: string
-  /** The beginning of what this completes: without it on the clipboard somebody has copied something else since. */
+  /** The beginning of what this completes: without it on the clipboard something else was copied since. */
   completes?: string
 }
 

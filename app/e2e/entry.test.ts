@@ -435,7 +435,7 @@ test('the welcome that comes while somebody types takes none of it', async () =>
   await press('Enter')
   await page.clock.runFor(500)
   assert.deepEqual(await column(0, 3), ['Flour', '12', ''])
-  // A file's cells are not typed over by somebody who hasn't begun to.
+  // A file's cells are not typed over before the user begins to.
   await page.clock.runFor(2000)
   await press('ArrowUp', 'ArrowUp')
   await page.evaluate(() => {

@@ -166,7 +166,7 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
   assert.equal(await column(0), 'Name Ann')
   await undo()
   await undo()
-  // Of the names that are chosen nobody is nameless, also not a record that comes later.
+  // Of the names that are chosen none is blank, also not a record that comes later.
   const { x, y } = await pointOf('A1', 1, 1)
   await page.mouse.click(x - 8, y - 8)
   await page.getByLabel('(Select All)').uncheck()

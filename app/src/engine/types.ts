@@ -126,7 +126,7 @@ export interface EvalContext {
   /** Calls a registered function by name with evaluated arguments, in this context. */
   callByName(name: string, args: Value[]): Value
   nameDepth?: number | undefined
-  /** Notes whether a function was called that nobody knows: the formula may have hidden the error. */
+  /** Notes whether an unknown function was called: the formula may have hidden the error. */
   calls?: { isUnknown: boolean } | undefined
 }
 

@@ -191,12 +191,12 @@ export function parseInput(text: string): TypedInput {
   return typed && Number.isFinite(typed.value) ? typed : { value: text, fmt: null }
 }
 
-/** Nobody parts the thousands of a number that begins with 0: 0,040 has a decimal comma. */
+/** People don't part the thousands of a number that begins with 0: 0,040 has a decimal comma. */
 const SMALL_WITH_COMMA = /^[^\d.\p{L}]*0\d*,\d/u
 
 /**
  * The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers, and take 0,040
- * for none: nobody would see that it became 40.
+ * for none: it would become 40 unnoticed.
  */
 export function numberOfText(text: string): number | null {
   if (SMALL_WITH_COMMA.test(text)) return null

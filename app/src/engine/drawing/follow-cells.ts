@@ -137,7 +137,7 @@ const isPhoto = (places: SheetPlaces, drawn: Drawn): boolean =>
 
 /**
  * Gives a picture in a row the size that it has there: its own, or less where the row is too low for it. It remembers
- * its own size until somebody sizes it.
+ * its own size until the user sizes it.
  */
 function fitted(drawn: Drawn, shown: Size, room: number): Size {
   const { w, h } = drawn.whole?.shown === Math.round(shown.h) ? drawn.whole : shown

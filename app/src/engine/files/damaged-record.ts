@@ -67,7 +67,7 @@ class DamagedJson {
     for (;;) {
       const sign = this.text[this.at]
       const item = this.read(depth + 1)
-      // Of a damaged record the rest may do; of a damaged list nobody knows what is missing.
+      // Of a damaged record the rest may do; of a damaged list it isn't known what is missing.
       if (item && (item.isWhole || sign === '{')) value.push(item.value)
       if (item?.isWhole && this.takes(',')) continue
       if (item?.isWhole && this.takes(']')) return { value, isWhole: true }

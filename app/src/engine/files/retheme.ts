@@ -31,7 +31,7 @@ class Repainter {
   /** How often text had to get another colour than its theme's, to stay readable. */
   private rescued = 0
 
-  /** The colours of shapes, and of lines that nobody has coloured. */
+  /** The colours of shapes, and of lines without a colour of their own. */
   private readonly shapeColors: ColorMap
   private readonly lines: { before: string; now: string }
 

@@ -137,7 +137,7 @@ test('formulas over another workbook follow the cells here, with the values that
   const type = (book: Workbook, r: number, c: number, text: string) => book.setInput(book.sheets[0]!, r, c, text)
   assert.deepEqual(column(wb), [6, 7, 7, 99])
   type(wb, 0, 1, '10')
-  // The last one never was what the known values give: nobody knows where its result came from.
+  // The last one never was what the known values give: it isn't known where its result came from.
   assert.deepEqual(column(wb), [30, 31, 15, 99])
   assert.deepEqual(
     [...wb.outdated!].map(({ r }) => r),

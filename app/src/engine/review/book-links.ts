@@ -105,7 +105,7 @@ export function updateLinkedCells(wb: Workbook, link: LinkRecord, source: Workbo
         if (textOf(now) === textOf(tree)) continue
         const { result } = cell
         const updated = wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, WITHOUT_RECALC)
-        // Rows of a form that nobody has filled in stay as they look.
+        // Rows of a form that were not filled in stay as they look.
         if (follows(now) && !(result instanceof Matrix)) updated.result = result
         isChanged = true
       }

@@ -29,7 +29,7 @@ const WIDTHS: ReadonlyMap<string, number> = new Map(
   ).flatMap(([width, families]) => families.split(', ').map((family): [string, number] => [family, width])),
 )
 
-/** That of Calibri, which stands in for fonts that nobody knows. */
+/** That of Calibri, which stands in for unknown fonts. */
 const USUAL_WIDTH = 0.507
 
 /** Pixels of the widest digit in a font of this size in points, as whole as columns are counted: 7 in Calibri 11. */
@@ -38,5 +38,5 @@ export function digitWidth(family: string, size: number): number {
   return Math.max(1, Math.round((size * 96 * width) / 72))
 }
 
-/** Pixels of a column in which this many digits fit, as programs have them where nobody set a width. */
+/** Pixels of a column in which this many digits fit, as programs have them where no width was set. */
 export const standardWidth = (digits: number, digit: number): number => Math.round((digits + 0.43) * digit + 5)

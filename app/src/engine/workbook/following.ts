@@ -13,7 +13,7 @@ export function followInFormulas(movement: Movement, moved: Rect): void {
   for (const cell of formulasReading(sheet, moved)) {
     const tree = cell.f && movement.formula(cell.f, cell.sheet)
     if (!tree || tree === cell.f) continue
-    // Somebody who takes back that cells went elsewhere wants the old formula, too.
+    // Who takes back that cells went elsewhere wants the old formula, too.
     wb.overwritten?.note(cell)
     wb.rewriteFormula(cell, tree)
     wb.pendingDirty(cell)

@@ -214,7 +214,7 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
 export const PRINT_AREAS = 'printAreas'
 
 /**
- * The same with other print areas, for where `printArea` changes without being set by somebody: the further ones stay.
+ * The same with other print areas, for where `printArea` changes without being set by the user: the further ones stay.
  */
 export const withPrintAreas = (kept: KeptSheet | null, change: (area: Rect) => Rect | null): KeptSheet | null =>
   kept?.elements.some(({ name }) => name === PRINT_AREAS)

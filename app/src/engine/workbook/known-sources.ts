@@ -146,7 +146,7 @@ export const rowsOf = (value: CellValue | Matrix): CellValue | CellValue[][] =>
 
 // ---- following cells ----
 
-/** What these find may stand in cells that nobody looked at before. */
+/** What these find may stand in cells that were not looked at before. */
 const FINDING_ANY: ReadonlySet<string> = new Set(['OFFSET', 'INDIRECT'])
 /** Whether all that a formula may ever read elsewhere is known once its result is. */
 export const readsFixedCells = (formula: Node): boolean =>
@@ -159,7 +159,7 @@ const isSame = (a: CellValue, b: CellValue): boolean =>
 const valuesHere = (cell: Cell): CellValue[] =>
   rectsRead(cell).flatMap(rect => (areaOf(rect) === 1 ? [rect.sheet.getValue(rect.r1, rect.c1)] : []))
 const isBlank = (value: CellValue): boolean => value === null
-/** Whether a result is none, as in the rows of a form that nobody has filled in. */
+/** Whether a result is none, as in the rows of a form that were not filled in. */
 const isNone = (result: Value): boolean => result === null || result === '' || isErr(result)
 
 /**

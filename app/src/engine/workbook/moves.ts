@@ -252,7 +252,7 @@ function listWithin({ block, sheet }: BlockMove, list: Rect): Rect | null {
 
 /**
  * Has what a pivot table reads follow; a table that it reads follows by itself. Sources often have blank rows to grow
- * into, which nobody moves along.
+ * into, which are not moved along.
  */
 function pivotSource({ src }: Pick<Pivot, 'src'>, movement: Movement, own: Sheet): void {
   if (src.table !== undefined) return

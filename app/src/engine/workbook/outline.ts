@@ -131,7 +131,7 @@ function unfoldLines(sheet: Sheet, axis: OutlineAxis, runs: readonly (readonly [
 /**
  * Remembers which groups are folded. What is returned marks them again after rows or columns came or went: another line
  * may sum them up now. Those that have become one with lines that show, or have no line left for their sign, unfold:
- * nobody would know of them. It is told where each line is, null for one that is gone.
+ * they could not be found again. It is told where each line is, null for one that is gone.
  */
 export function keepFolded(sheet: Sheet, axis: OutlineAxis): (placeOf: (index: number) => number | null) => void {
   const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)

@@ -48,7 +48,7 @@ export interface WrittenAs {
   dayFirst?: boolean
 }
 /**
- * What reading a source has told of how its texts are written, for what nobody chose. It is kept with the query, for
+ * What reading a source has told of how its texts are written, for what was not chosen. It is kept with the query, for
  * the next file may not tell: 1,500 could be a thousand and a half or one and a half. What is known once stays, but a
  * file that says otherwise is read as it says.
  */

@@ -326,7 +326,7 @@ function* computingAll(wb: Workbook, cells: CellList, compute: Computing): Gener
   yield* followingSpills(wb, changes, compute)
 }
 
-/** Whether formulas with TODAY() still give an earlier day: nobody may have changed anything since. */
+/** Whether formulas with TODAY() still give an earlier day: perhaps nothing was changed since. */
 const isOfEarlierDay = (wb: Workbook): boolean =>
   wb.calcMode === 'auto' && wb.volatileCells.size > 0 && wb.calcDay !== localDay()
 
@@ -463,7 +463,7 @@ export function fullRecalc(wb: Workbook, hasResults = false): void {
   calculated(wb)
 }
 
-/** The same with pauses, for a workbook that nobody sees yet. */
+/** The same with pauses, for a workbook that doesn't show yet. */
 export function* recalculating(wb: Workbook, hasResults: boolean): Generator<void> {
   const formulas = startAgain(wb, hasResults)
   if (!formulas) return

@@ -102,7 +102,7 @@ test('hours go on past a day also in a cell that showed times', () => {
     ['h:mm', '=SUM(D2:D3)+SUM(D4)', '55:30'],
     ['h:mm', '=K5', '38:30'],
     ['h:mm', '=K5-D2', '20:45'],
-    // When somebody comes home, a moment of a day, and a number.
+    // When a person comes home, a moment of a day, and a number.
     ['h:mm', '=D3+D2', '13:45'],
     ['h:mm', '=D3+SUM(D2:D3)', '9:45'],
     ['h:mm', '=G2', '22:00'],

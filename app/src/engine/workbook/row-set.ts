@@ -155,8 +155,8 @@ export function runsOfBoth(a: readonly number[], b: readonly number[]): readonly
 const MOST_WAITING = 20_000
 
 /**
- * A set to which rows are added one by one while very many cells change, in any order: they are sorted in when somebody
- * looks.
+ * A set to which rows are added one by one while very many cells change, in any order: they are sorted in when the set
+ * is read.
  */
 export class NotedRows {
   private set = new RowSet()

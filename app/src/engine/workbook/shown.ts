@@ -9,7 +9,7 @@ import type { CellPos } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 
 /**
- * The rows that a person's commands leave alone, because nobody sees what they hold: those that filters hide, and those
+ * The rows that a person's commands leave alone, because they are hidden: those that filters hide, and those
  * of folded groups. Rows that were hidden by hand count as there. Don't change the set.
  */
 export function unseenRows(sheet: Sheet): RowSet {

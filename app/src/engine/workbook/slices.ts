@@ -76,7 +76,7 @@ export function leave(wb: Workbook, cells: CellList, isAll: boolean): boolean {
   const before = resultsOf(cells)
   const arrays = arraysAmong(cells, before)
   if (arrays.length >= MANY) return false
-  // Nobody knows yet what new formulas give.
+  // It isn't known yet what new formulas give.
   const fresh = newAmong(cells, before)
   if (arrays.length + fresh.length < MANY) arrays.push(...fresh)
   wb.left = [{ cells, before, next: 0, entry: null }]

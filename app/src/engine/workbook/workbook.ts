@@ -146,7 +146,7 @@ export class Workbook {
   mayLeave = false
   /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
   computed: Cell[] | null = null
-  /** Formulas that somebody watches: each leaves when it is computed again, also when its result stays the same. */
+  /** Formulas that are watched: each leaves when it is computed again, also when its result stays the same. */
   settled: WeakSet<Cell> | null = null
   /**
    * Formulas that can't be worked out and kept their results although cells changed that they read; null while

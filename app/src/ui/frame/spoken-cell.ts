@@ -98,7 +98,7 @@ function besideInWords(app: App): (string | undefined)[] {
   ]
 }
 
-/** Nobody listens to more characters of a cell. */
+/** At most this many characters of a cell are read aloud. */
 const MOST_SPOKEN = 10_000
 
 /** What the active cell shows, whether it is worked out, and where it is or what is selected with it. */

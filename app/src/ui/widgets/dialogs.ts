@@ -36,7 +36,7 @@ export interface DialogOptions<T = unknown> {
   onClose?: (result: T | string | null) => void
   /** Leaves the window behind the dialog usable with the mouse. */
   nomask?: boolean
-  /** It comes while somebody is typing: what is typed on is kept for after it. */
+  /** It comes while the user is typing: what is typed on is kept for after it. */
   interrupts?: boolean
   /** Leaves it usable altogether: keys are the dialog's only while it has the focus, which F6 takes there and back. */
   beside?: boolean
@@ -220,7 +220,7 @@ function spokenAs(body: HTMLElement): { role: string; 'aria-describedby'?: strin
   return { role: 'alertdialog', 'aria-describedby': body.id }
 }
 
-/** Keeps what somebody types who has not seen a message yet, and says so there. */
+/** Keeps what is typed by a user who has not seen a message yet, and says so there. */
 function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog): void {
   keepKey(event)
   if (box.classList.contains('interrupting')) return
@@ -367,7 +367,7 @@ export class Dialogs {
   alert(text: string, title = TITLE): Promise<string | null> {
     return this.modal<string>(title, message(text), undefined, this.comesBetween()).promise
   }
-  /** How a message opens: one that comes while somebody types must not take what is typed on. */
+  /** How a message opens: one that comes while the user types must not take what is typed on. */
   comesBetween(): { interrupts: boolean } {
     const { active, ta, fx } = this.app.editor
     return { interrupts: active || isNextEntryNear([ta, fx]) }

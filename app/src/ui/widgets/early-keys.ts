@@ -29,7 +29,7 @@ let messages = 0
 let beforeNext: (() => void) | undefined
 let isPressing = false
 
-/** Within this many milliseconds nobody has read a message and answered it. */
+/** Reading a message and answering it takes longer than this many milliseconds. */
 const UNREAD = 1000
 interface Press {
   event: KeyboardEvent
@@ -101,7 +101,7 @@ export function keepKey(event: KeyboardEvent): void {
   kept.push(event)
 }
 
-/** Keeps a key that somebody types for the cells while the window is busy with them. */
+/** Keeps a key that is typed for the cells while the window is busy with them. */
 export function keepEntryKey(event: KeyboardEvent): void {
   keepKey(event)
   areEntries = true
@@ -161,7 +161,7 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 }
 
 /**
- * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, the next key of
+ * Whether a key goes on with what is typed by a user who has not seen a message yet: a character, the next key of
  * an entry that began after the message or right before it, or one that passes over a cell. Enter alone is for the
  * message.
  */

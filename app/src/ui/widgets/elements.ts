@@ -94,7 +94,7 @@ export const notices = {
     removeAfter(notice, ms)
     return notice
   },
-  /** Has the notices step off a place on the page where somebody works, which is only asked for when there are any. */
+  /** Has the notices step off a place on the page where the user works, which is only asked for when there are any. */
   uncover(placeOf: () => DOMRect): void {
     const all = byId('toasts')
     if (!all.hasChildNodes()) return

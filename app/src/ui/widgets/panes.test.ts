@@ -53,7 +53,7 @@ test('F6 leads to what notices and message bars offer', async () => {
   const button = page.getByRole('button', { name: 'Keep 2-1' })
   await button.waitFor()
   await page.keyboard.press('F6')
-  // It stays as long as somebody is there.
+  // It stays as long as the mouse or the focus is there.
   await page.clock.runFor(60_000)
   await page.keyboard.press('Enter')
   assert.equal(await page.evaluate(() => app.sheet.getValue(0, 3)), '2-1')

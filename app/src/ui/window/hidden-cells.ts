@@ -11,7 +11,7 @@ import { OCCUPIED } from './messages.ts'
 const IN_BETWEEN = 'Rows with data are hidden between these cells, and would lose it. Show them first, or select less.'
 
 /**
- * Whether a change that takes an area as a whole would destroy what nobody sees: data in rows that a filter or a folded
+ * Whether a change that takes an area as a whole would destroy hidden data: that in rows that a filter or a folded
  * group hides, except for whole columns. The user is told.
  */
 export function losesHidden(app: App, area: Rect): boolean {

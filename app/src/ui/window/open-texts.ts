@@ -23,7 +23,7 @@ export function openText(app: App, box: HTMLElement, keep: KeepText): void {
   boxes.set(app, new Map([...openIn(app), [box, keep]]))
 }
 
-/** Characters that nobody likes to type again. */
+/** Characters that are hard work to type again. */
 const LONG = 20
 
 /**

@@ -30,7 +30,7 @@ async function showFirstNotices(app: App): Promise<void> {
 
 function hintAtLessons(app: App): void {
   if (app.settings.learnTip || app.learn.isOpen) return
-  // Nobody sees it behind what they are reading.
+  // The user is reading and would not see it behind that.
   if (app.dialogs.anyOpen) {
     setTimeout(() => hintAtLessons(app), LEARN_HINT_AFTER)
     return
@@ -51,7 +51,7 @@ async function listenToHost(app: App): Promise<void> {
 }
 
 /**
- * Whether AutoSave has something to save, now that nobody is typing. Only the program's own files
+ * Whether AutoSave has something to save, now that the user isn't typing. Only the program's own files
  * can be written every few seconds.
  */
 function autoSaveDue(app: App): boolean {
@@ -104,7 +104,7 @@ const operations = {
     this.grid.canvas.focus()
     requestIdleCallback(() => void this.loadRest())
   },
-  /** Loads what nobody has asked for yet, so that dialogs open at once. */
+  /** Loads the parts that were not needed yet, so that dialogs open at once. */
   loadRest(this: App): Promise<void> {
     return loadRest()
   },

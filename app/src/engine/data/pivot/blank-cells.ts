@@ -4,7 +4,7 @@ import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /**
- * From this row on blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above.
+ * From this row on blank cells stand for what doesn't show: these are otherwise unused, with room for more rows above.
  */
 const FAR = 1_000_000
 const ROOM = 40_000

@@ -1,4 +1,4 @@
-// Rows or columns of a report that somebody reads together, and where they are once it is laid out again. They are
+// Rows or columns of a report that are read together, and where they are once it is laid out again. They are
 // known one by one: a filter hides some of them, and another order puts others between them.
 import { type Line, Lines, pathOf } from './report-lines.ts'
 

@@ -211,7 +211,7 @@ class ReportReaders {
   private readonly room: readonly Rect[] = []
   /**
    * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show
-   * who is first, whoever that is.
+   * who is first, also when the order changes.
    */
   private readonly ranks = new Set<string>()
 

@@ -21,7 +21,7 @@ export class Readings {
   /** By the cells that are read, and by what they stand for. */
   private readonly found = new Map<string, Map<string, Meant>>()
 
-  /** Notes what some cells stand for to somebody; to whatever else reads them where nobody is given. */
+  /** Notes what some cells stand for to a reader; to all other readers where none is given. */
   add(name: string, reading: PivotReading, reader: Reader | null, isSaid = false): void {
     let meanings = this.found.get(name)
     if (!meanings) this.found.set(name, (meanings = new Map()))

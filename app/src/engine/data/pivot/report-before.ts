@@ -112,7 +112,7 @@ export class ReportBefore {
   isKeptList(rect: Readonly<Rect>): boolean {
     return this.kept.has(nameOf(rect, false))
   }
-  /** A name for some cells as somebody reads them: its own where others mean something else by the same cells. */
+  /** A name for some cells as their readers know them: its own where others mean something else by the same cells. */
   nameFor(rect: Readonly<Rect>, single: boolean, reader: Reader | null): string {
     const name = nameOf(rect, single)
     if (reader === null) return name

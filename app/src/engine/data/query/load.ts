@@ -100,7 +100,7 @@ function readKept(sheet: Sheet, table: Table, from: readonly number[], queryCols
 
 // ---- writing ----
 
-/** Types whose values look alike in a format that somebody chose for one of them. */
+/** Types whose values look alike in a format that was chosen for one of them. */
 const ALIKE: readonly (readonly ColumnType[])[] = [
   ['any', 'text', 'whole', 'number', 'currency', 'percent'],
   ['date', 'datetime'],
@@ -205,7 +205,7 @@ function newTable({ wb, query, names, area }: LoadPlan, sheet: Sheet): Table {
   return wb.addTable(sheet, area, { name: tableNameFor(wb, query.name) })
 }
 
-/** Gives columns of the old table their new names, as if somebody had typed these over the headings. */
+/** Gives columns of the old table their new names, as if these had been typed over the headings. */
 function renameColumns({ wb, cols, names, from }: LoadPlan, table: Table): void {
   const renamed = from.slice(0, cols.length).flatMap((place, i) => {
     const isSame = place < 0 || lower(table.columns[place]!.name) === lower(names[i]!)
@@ -333,7 +333,7 @@ function countStrayed(
   return { entries, marks: countStrayedMarks(sheet, data, formats, isOther) }
 }
 
-/** Whether somebody has changed the data since they were loaded. Where the columns are others now, nobody knows. */
+/** Whether the data were changed since they were loaded. Where the columns are others now, that isn't known. */
 function* isChanged({ query, cols, from, dropped }: LoadPlan, sheet: Sheet, table: Table): Work<boolean> {
   const places = from.slice(0, cols.length)
   if (query.sum === undefined || dropped.length > 0 || places.some(place => place < 0)) return false

@@ -1,4 +1,4 @@
-// Which columns of a query's result have other names than before, because somebody changed its steps. All that reads
+// Which columns of a query's result have other names than before, because its steps were changed. All that reads
 // the result can follow them then.
 import type { QueryStep } from '../../workbook/query-records.ts'
 

@@ -75,7 +75,7 @@ function logScale(low: number, high: number, base: number, rules: AxisRules, opt
   return { from, to, step: 0, ticks: shown.length > 0 ? shown : [from], logBase: base }
 }
 
-/** Lines at the steps that somebody has chosen; null without any, or when they would be too many. */
+/** Lines at the steps that were chosen; null without any, or when they would be too many. */
 function chosenLines(from: number, to: number, base: number, step: number | null): number[] | null {
   if (step === null) return null
   const powers = Math.log(step) / Math.log(base)

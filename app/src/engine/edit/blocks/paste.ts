@@ -43,7 +43,7 @@ export interface PasteOptions {
   op?: 'add' | 'sub' | 'mul' | 'div'
   skipBlanks?: boolean
   transpose?: boolean
-  /** Rows that keep what they hold, because nobody sees them. */
+  /** Rows that keep what they hold, because they are hidden. */
   unseen?: RowSet
   /** Rows that the block passes over on its way down, instead of losing what would come there. */
   passed?: RowSet

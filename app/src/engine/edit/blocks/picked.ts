@@ -1,4 +1,4 @@
-// Copying and moving only some rows and columns of a rectangle: those that show, or that somebody marked. They are
+// Copying and moving only some rows and columns of a rectangle: those that show, or that were marked. They are
 // closed up on the way, as if nothing had stood between them.
 import { KEY } from '../../core/index.ts'
 import { contains, rectAround } from '../../core/rects.ts'
@@ -53,7 +53,7 @@ export function pickedOf(ranges: readonly Rect[]): { rect: Rect; picked: Picked 
 }
 
 /**
- * The rows of a rectangle without those that nobody sees because of a filter or a folded group, or without others;
+ * The rows of a rectangle without those that a filter or a folded group hides, or without others;
  * null when these are none, or all.
  */
 export function shownIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, unseen = unseenRows(sheet)): Picked | null {

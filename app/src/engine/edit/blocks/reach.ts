@@ -1,4 +1,4 @@
-// How far whole rows and columns go when they are copied: to the end of all that somebody put
+// How far whole rows and columns go when they are copied: to the end of all that was put
 // there, and not only of the cells.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaOf, contains, sameRect, sharedPart } from '../../core/rects.ts'

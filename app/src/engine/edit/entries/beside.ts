@@ -77,7 +77,7 @@ function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
 
 /**
  * Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or all from 1.1 to 1.9. A few of them
- * may be prices, whose last zeros nobody has kept.
+ * may be prices, whose last zeros were not kept.
  */
 function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
   const valueAt = (row: number): string => (row < 0 ? '' : String(sheet.getValue(row, c)))

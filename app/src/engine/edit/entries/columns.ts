@@ -444,7 +444,7 @@ export class ListedColumns {
       case 'dottedDay':
         return true
       case 'amount':
-        // Beside 12,5 nobody knows whether 4,583 is a large number.
+        // Beside 12,5 it isn't clear whether 4,583 is a large number.
         return tell(column.has('comma'), column.has('decimal')) && THREE_BEHIND.test(text.trim())
       case 'whole':
         return hasVersions || hasLists || (hasCodes && column.isLikeCodes(text.trim().length))

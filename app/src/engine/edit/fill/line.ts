@@ -46,7 +46,7 @@ export class Line {
   }
 
   /**
-   * Whether a cell is one of the numbers, also while it has none: its formula shows an error or nothing, or somebody
+   * Whether a cell is one of the numbers, also while it has none: its formula shows an error or nothing, or the user
    * typed "2 kg".
    */
   isAmount(i: number): boolean {

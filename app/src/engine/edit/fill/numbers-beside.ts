@@ -219,7 +219,7 @@ function blankLeft(sheet: Sheet, r: number, c: number): Rect | null {
   return first < c ? line.part(first, c - 1) : null
 }
 
-/** Whether somebody typed a number into a row: it is no heading, and no row of totals. */
+/** Whether a number was typed into a row: it is no heading, and no row of totals. */
 export function hasTypedNumber(sheet: Sheet, r: number): boolean {
   const values = sheet.iterValues({ ...WHOLE_SHEET, r1: r, r2: r })
   return values.some(([, c, value]) => typeof value === 'number' && !sheet.getCell(r, c)?.isFormula)

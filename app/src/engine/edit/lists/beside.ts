@@ -28,7 +28,7 @@ function sidesOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, isOwned: (area: Rect) =
 
 const isTyped = (cell: Cell): boolean => cell.hasInput && !cell.isFormula
 
-/** A list below its headings with all columns beside it; null when nobody typed anything there next to its records. */
+/** A list below its headings with all columns beside it; null when nothing was typed there next to its records. */
 export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
   const sides = sidesOf(sheet, { r1: r1 + 1, c1, r2, c2 }, () => true)
   if (!sides.some(side => cellsIn(sheet, side).some(isTyped))) return null

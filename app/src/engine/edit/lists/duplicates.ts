@@ -96,7 +96,7 @@ function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void 
 }
 
 /**
- * Takes repeated rows out of a block without header, except for rows that nobody sees and those that sum up others. A
+ * Takes repeated rows out of a block without header, except for hidden rows and those that sum up others. A
  * table ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
  */
 export function removeRepeatedRows(

@@ -73,7 +73,7 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
  */
 export function belowRepeatedHeadings(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): Rect | null {
   const repeated = sheet.iterValues({ r1: r2, c1: 0, r2, c2: MAX_COLS - 1 })
-  // Most rows that are deleted are records: nobody has to look for their list.
+  // Most rows that are deleted are records: their list need not be looked for.
   if (repeated.length < 2 || repeated.some(([, , value]) => typeof value !== 'string')) return null
   const [first, last] = [repeated[0]![1], repeated.at(-1)![1]]
   const list = listAt(sheet, r2, first)

@@ -161,7 +161,7 @@ const ASKED = { near: 3, most: 5 }
 
 /**
  * What the records above some rows calculate, and those below them, the nearest first: null for a blank cell. Those
- * with an entry are passed over, except where nobody asked for formulas: lines of a model have each their own.
+ * with an entry are passed over, except where formulas were not asked for: lines of a model have each their own.
  */
 function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)[], below: (Known | null)[]] {
   const { at, count, first, last, isInserted, isTable, passesOthers } = rows
@@ -255,7 +255,7 @@ export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | n
 }
 
 /**
- * Whether a shared formula would read somebody else's record of another sheet from a new row, where the others read
+ * Whether a shared formula would read another person's record of another sheet from a new row, where the others read
  * that of the same name, as what each member had last month: who is new has none there.
  */
 export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInserted }: ListRows, r: number): boolean {

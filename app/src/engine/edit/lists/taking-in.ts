@@ -181,7 +181,7 @@ const addsNumber = (tree: Node): boolean =>
 
 /**
  * Whether a formula calculates with other cells of its row, and with nothing that each row would read elsewhere. Of a
- * single record nobody knows how a balance goes on from its opening.
+ * single record it isn't clear how a balance goes on from its opening.
  */
 function readsOwnRow(cell: Cell | undefined): boolean {
   if (!cell?.f || addsNumber(cell.f)) return false

@@ -1,4 +1,4 @@
-// Formulas that somebody pointed at single records of a list, as Prices!B12 beside the typed name Butter. When other
+// Formulas that were pointed at single records of a list, as Prices!B12 beside the typed name Butter. When other
 // records take these places, by sorting, a refresh or a new edition of the list, the two no longer belong together. The
 // same goes for a formula beside it that reads the record of that name in another list, as in the overview of a year.
 import { foldCase } from '../../core/index.ts'

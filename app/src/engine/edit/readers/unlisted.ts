@@ -1,5 +1,5 @@
 // Lists of other sheets that show the records of a list one below the other, by formulas such as =Products!A2. A new
-// record isn't among them until somebody adds it there.
+// record isn't among them until it is added there.
 import { MAX_ROWS } from '../../core/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'

@@ -91,7 +91,7 @@ const isWorkedOut = (sheet: Sheet, row: Rect): boolean => {
 
 /**
  * A record that was just written at the end of a list, with those above it that its readers have left out since before:
- * nobody took them in then. Null without any.
+ * they were not taken in then. Null without any.
  */
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null

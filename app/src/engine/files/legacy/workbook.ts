@@ -174,6 +174,6 @@ function finishSheets(wb: Workbook, sheets: readonly SheetReading[], globals: Gl
   }
 }
 
-/** Whether a sheet was that of a chart which can't be shown: nobody should find a blank page first. */
+/** Whether a sheet was that of a chart which can't be shown: the workbook should not open with a blank page. */
 const isEmptyChart = ({ sheets }: Workbook, read: readonly SheetReading[], i: number): boolean =>
   read[i]?.globals.sheets[read[i].index]?.kind === 'chart' && sheets[i]?.charts.length === 0

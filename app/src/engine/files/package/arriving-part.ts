@@ -45,7 +45,7 @@ export class ArrivingPart {
     while (!this.isWhole) await this.take()
   }
 
-  /** Gives the memory of all bytes back, once nobody needs them any more. */
+  /** Gives the memory of all bytes back, once they are no longer needed. */
   release(): void {
     const { buffer } = this.bytes
     if (buffer instanceof ArrayBuffer) buffer.transfer(0)

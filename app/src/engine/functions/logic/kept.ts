@@ -41,7 +41,7 @@ function ownCell({ sheet, row = -1, col = -1 }: EvalContext): Cell | undefined {
   return cell?.computing && isKept(cell.f) ? cell : undefined
 }
 
-/** Notes that a formula keeps its old result, unless it has none yet, or somebody only tries values. */
+/** Notes that a formula keeps its old result, unless it has none yet, or values are only tried. */
 function noteOutdated(cell: Cell): void {
   const { wb } = cell.sheet
   if (cell.result !== null && !wb.computed) wb.outdated?.add(cell)
@@ -54,7 +54,7 @@ def(
     if (formula && !isLost(formula, ctx) && (ctx.wb.udf || !callsUnknown(learned(formula)))) {
       const calls = { isUnknown: false }
       const now = evaluate(learned(formula), { ...ctx, calls })
-      // =IFERROR(…,0) around a function that nobody knows isn't 0.
+      // =IFERROR(…,0) around an unknown function isn't 0.
       if (now !== ERR.NAME && !calls.isUnknown) return now
     }
     const cell = ownCell(ctx)

@@ -13,7 +13,7 @@ const RESULT = /^\d{1,2}-\d{1,2}$/
 /** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
 const isCode = (text: string): boolean => CODE.test(text.replace(/[eE]\d+$/, ''))
 
-/** A year, where nobody counts days: 1834 is one of 1905. */
+/** A year, where days are not meant: 1834 is one of 1905. */
 const YEAR = /^[12]\d{3}$/
 
 /** An entry that names something, and was read as a date or a number. */

@@ -1,5 +1,5 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a
-// list that moved along with a copy. And those without a result, because nobody defined one of their words.
+// list that moved along with a copy. And those without a result, because one of their words isn't defined.
 import {
   addr,
   isYear,

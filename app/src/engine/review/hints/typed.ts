@@ -55,7 +55,7 @@ const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2((?:19|20)\d\d|\d\d)$/
 /** 2.1.10 is rather the number of a chapter than a day in 2010. */
 const POSITION = /^\d+\.\d+\.[01]\d$/
 
-/** Nobody parts the thousands of a number below 1,000. Alone it is read all the same, in a list it stays a text. */
+/** The thousands of a number below 1,000 are not parted. Alone it is read all the same, in a list it stays a text. */
 const SMALL_WITH_COMMA = /^[-+]?0,\d{3}$/
 
 /** Says what 0,912 was taken for; null for all other numbers. */

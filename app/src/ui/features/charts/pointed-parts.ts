@@ -71,7 +71,7 @@ function inWords(app: App, chart: Chart, part: Part | null): string {
 /** Has screen readers say what is selected of the selected chart. */
 export function sayChart(app: App): void {
   const chart = app.findChart(app.selChart)
-  // Without a page there is nobody to hear it, and nothing to measure texts with.
+  // Without a page it can't be heard, and nothing to measure texts with.
   if (chart && 'OffscreenCanvas' in globalThis) say(app, inWords(app, chart, app.chartPart))
 }
 

@@ -51,7 +51,7 @@ function tellLeftOut(block: Block, picked: Picked | null): void {
 }
 
 /**
- * Says that a copied list has hidden columns: who gets it by mail reads what nobody sees here. Whole columns, single
+ * Says that a copied list has hidden columns: who gets it by mail can read them. Whole columns, single
  * records and what is cut are for another place in the workbook.
  */
 function tellHiddenColumns(app: App, sheet: Sheet, range: Rect, picked: Picked | null): void {
@@ -74,7 +74,7 @@ const state: {
 const NO_CUT = "This action won't work on multiple selections."
 const NO_COPY = "This action won't work on multiple selections, unless they have the same rows or columns."
 
-/** The selected cells and what is copied of them: several ranges close up, and what nobody sees stays. */
+/** The selected cells and what is copied of them: several ranges close up, and hidden cells stay. */
 function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | null } | null {
   const { sheet, sel } = app
   if (sel.ranges.length > 1) {
@@ -103,7 +103,7 @@ function isOverItself(app: App, clip: ClipRecord): boolean {
 /** Milliseconds of reading after which people think that nothing happens. */
 const LONG = 150
 
-/** Reads the clipboard. Where another window has copied much, this lasts: nobody should go on elsewhere meanwhile. */
+/** Reads the clipboard. Where another window has copied much, this lasts: the user should wait for it. */
 async function coveredIfLong<T>(app: App, reading: Promise<T>): Promise<T> {
   let cover: Cover | undefined
   const timer = setTimeout(() => {

@@ -55,7 +55,7 @@ function fieldsOf(text: string, html: string): Fields {
 
 // ---- merged cells ----
 
-/** Whether nobody sees a cell, because it lies under a merged area. */
+/** Whether a cell is hidden under a merged area. */
 function isCovered(sheet: Sheet, r: number, c: number): boolean {
   const merged = sheet.mergeAt(r, c)
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)

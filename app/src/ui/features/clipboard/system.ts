@@ -176,7 +176,7 @@ const operations = {
     const content = await keysWaitFor(readWhole(this, mark)).catch(() => null)
     if (!content) return isWanted ? { isOwn: true } : { isOwn: false }
     const { text = '', html, image, own } = content
-    // An empty clipboard is nobody's copy.
+    // An empty clipboard is no copy of ours.
     const isEmpty = !text && !html && !image
     const isKept = own ? this.isOwnCopy(own) : isEmpty || (copyText !== '' && isSameText(text, copyText))
     return content.isHeld || (mark !== '' && isKept) ? { isOwn: true } : { ...content, isOwn: false }

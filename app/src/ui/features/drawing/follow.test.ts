@@ -139,7 +139,7 @@ test('a picture within a row keeps its proportions when the row gets another hei
     [() => app.setRowHeights(2, 9), [65, 40, 18, 9]],
     [() => app.setRowHeights(2, 30), [65, 40, 36, 18]],
     [() => app.setRowHeights(2, 9), [65, 40, 18, 9]],
-    // Somebody sizes it.
+    // The user sizes it.
     [() => app.objAct('Size', o => Object.assign(o, { w: 10, h: 5 })), [65, 40, 10, 5]],
     [() => app.setRowHeights(2, 50), [65, 40, 10, 5]],
   ]

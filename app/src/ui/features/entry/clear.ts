@@ -1,4 +1,4 @@
-// Taking things out of cells: contents, formats, links, notes. Rows that nobody sees, because of a filter or a folded
+// Taking things out of cells: contents, formats, links, notes. Rows that are hidden by a filter or a folded
 // group, are spared: the user doesn't mean them.
 import { KR } from '../../../engine/core/index.ts'
 import { contains, holdsKey } from '../../../engine/core/rects.ts'
@@ -24,7 +24,7 @@ function clearInputs(sheet: Sheet, area: Rect): void {
   }
 }
 
-/** Takes the entries of cells in a rectangle out of a map by cell keys, except for those that nobody sees. */
+/** Takes the entries of cells in a rectangle out of a map by cell keys, except for hidden ones. */
 export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect): void {
   const unseen = unseenRows(sheet)
   for (const key of [...byKey.keys()]) {
@@ -32,7 +32,7 @@ export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect)
   }
 }
 
-/** Removes the links of the cells in a rectangle, except for those that nobody sees. */
+/** Removes the links of the cells in a rectangle, except for hidden ones. */
 export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
 
 /** Plain cells, rows and columns, in the font of the workbook. */

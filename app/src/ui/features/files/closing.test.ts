@@ -144,7 +144,7 @@ test('restored work asks before it replaces what came between its last saving an
   picks.push(path)
   await app.save()
   type(app, 'more of mine')
-  // Older than the copy: saved by somebody else while this window had the document open.
+  // Older than the copy: saved by another person while this window had the document open.
   times.set(path, -5)
   const { recover, name } = (await app.prepareForUpdate())!
   await app.openPath(`restore:${recover}|${path}|${name}`)

@@ -1,6 +1,6 @@
 // Links to files, when the document goes to another folder. What it names from its own folder is named by its whole
 // path then: beside the new place may be another file with the same name. What lies beside or below the new place needs
-// no folder: both go on together when somebody copies them.
+// no folder: both go on together when they are copied.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { withMembers } from '../../../engine/workbook/object-moves.ts'

@@ -454,7 +454,7 @@ test('what cannot be saved is said, and the document stays unsaved', async () =>
   const told = messagesOf(app).length
   const quiet = (): Promise<boolean> => app.save({ quiet: true })
   assert.deepEqual([await quiet(), await quiet()], [false, false])
-  // What AutoSave has to say never comes between somebody's typing.
+  // What AutoSave has to say never interrupts the user's typing.
   assert.deepEqual([messagesOf(app).length, fake.bars.length], [told, 1])
   fake.failure = null
   assert.equal(await quiet(), true)

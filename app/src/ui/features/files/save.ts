@@ -66,7 +66,7 @@ function leftOutOf({ wb, sheet }: App, path: string): string[] {
 const isAdopted = ({ filePath }: App, path: string): boolean =>
   KEEPS_ALL.test(path) || (TEXT.test(path) && (path === filePath || !KEEPS_ALL.test(filePath ?? '')))
 
-/** The message of AutoSave, which never comes between somebody's typing. */
+/** The message of AutoSave, which never interrupts the user's typing. */
 const AUTOSAVE = 'autoSave'
 
 /** Another program changed the file while this one was about to replace it. */

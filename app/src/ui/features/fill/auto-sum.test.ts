@@ -221,7 +221,7 @@ test('under a filter AutoSum adds up what shows, and asks before it replaces wha
   assert.deepEqual([inputsOf(app, 'B6:B6'), app.sheet.getValue(5, 1)], [['=SUBTOTAL(9,B2:B3,B5)'], 50])
   app.setSelection(rect('A2:C5'))
   await app.autoSum()
-  // Rows that nobody sees get none.
+  // Hidden rows get none.
   assert.deepEqual(inputsOf(app, 'C2:C5'), ['', '=SUM(A3:B3)', '=SUM(A4:B4)', '=SUM(A5:B5)'])
   let begun = false
   app.editor.begin = () => (begun = true)

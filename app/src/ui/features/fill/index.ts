@@ -56,7 +56,7 @@ function shrink(app: App, source: Rect, bottom: number): boolean {
 
 type Direction = 'down' | 'up' | 'right' | 'left'
 
-/** The row above or below another one, without those that nobody sees. */
+/** The row above or below another one, without hidden ones. */
 const rowAbove = (sheet: Sheet, r: number): number => unseenRows(sheet).previousOutside(r - 1)
 const rowBelow = (sheet: Sheet, r: number): number => unseenRows(sheet).nextOutside(r + 1)
 

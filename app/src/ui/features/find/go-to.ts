@@ -111,7 +111,7 @@ const operations = {
     if (!target) return false
     const { sheet, ...rect } = target
     if (sheet !== this.sheet) this.activateSheet(sheet)
-    // Under a merged area nobody sees a cell, nor what is typed there.
+    // Under a merged area a cell is hidden, and what is typed there, too.
     const shown = isWholeRow(rect) || isWholeCol(rect) ? rect : this.expandMerges(rect)
     this.setSelection(shown)
     this.noteSought()

@@ -86,7 +86,7 @@ const operations = {
     const here = wb.sheets.indexOf(sheet)
     const all = this.findAll(options)
     const shown = all.filter(hit => !hit.sheet.hidden)
-    // Nobody can go to a hidden sheet; where the text stands only there, its name is told.
+    // A hidden sheet can't be gone to; where the text stands only there, its name is told.
     const hits = shown.length > 0 ? shown : all
     const next = hits.find(hit => {
       const there = wb.sheets.indexOf(hit.sheet)

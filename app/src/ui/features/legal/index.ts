@@ -98,7 +98,7 @@ const operations = {
       PROGRAM.name,
       el('div', { class: 'dialogMessage' }, text),
       buttons,
-      // It comes by itself, a moment after the window: somebody may be typing. Over a file's cells only what was
+      // It comes by itself, a moment after the window: the user may be typing. Over a file's cells only what was
       // begun before is meant for them.
       this.app.start.open ? this.comesBetween() : { interrupts: true },
     ).promise

@@ -157,7 +157,7 @@ const operations = {
     )
     const chosen = (): number[] => columns.filter(({ box }) => box.checked).map(({ column }) => column)
     const isSure = await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 })
-    // The list was only shown: nobody has selected it.
+    // The list was only shown: the user has not selected it.
     app.restoreSel(selected)
     if (!isSure) return
     await whileCovered(app, 'Removing duplicates…', app.sheet.cells.size, () =>

@@ -86,7 +86,7 @@ const operations = {
     const [kind, sign] = BADGES.get(buttons & 112) ?? []
     const badge = kind && el('span', { class: `macroBadge ${kind}`, 'aria-hidden': true }, sign)
     const body = el('div', { class: 'macroMessage' }, badge, el('div', { class: 'dialogMessage' }, prompt))
-    // Procedures of events ask while somebody types the next entry, which must not answer.
+    // Procedures of events ask while the user types the next entry, which must not answer.
     const options = { width: 420, ...this.dialogs.comesBetween() }
     const answer = await answerOf(this, this.dialogs.modal(title || TITLE, body, footer, options))
     if (answer === STOP) this.stopMacro()

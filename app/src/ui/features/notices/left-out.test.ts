@@ -16,7 +16,7 @@ function listen(t: TestContext): () => { said: string | null; act: () => void; a
   const told = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   return () => {
-    // Some things are only said once nobody types on, which is looked at several times.
+    // Some things are only said once the user stops typing, which is looked at several times.
     for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
     const calls = told.mock.calls.map(each => each.arguments as unknown as [string, number, NoticeAction?])
     told.mock.resetCalls()
@@ -1175,7 +1175,7 @@ test('who types the formulas of a record one after the other is not interrupted'
     t.mock.timers.tick(4000)
   }
   assert.equal(said.mock.callCount(), 0)
-  // On the cell of the next formula somebody may look something up first.
+  // On the cell of the next formula the user may look something up first.
   app.selectCell(3, 4)
   t.mock.timers.tick(60_000)
   assert.equal(said.mock.callCount(), 0)
@@ -1436,7 +1436,7 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
   list.insertRows()
   assert.deepEqual(said(), missing(5))
 
-  // One that other records came before so soon that nobody can have read it comes again after theirs.
+  // One that other records came before so soon that it can't have been read comes again after theirs.
   shown.length = 0
   const parts = appWithRows('Part|Price||=SUM(B3:B5)', '', 'a|1', 'b|2', 'c|3')
   const leftOut = (row: number): string[] => [`The totals of this list don't include row ${row}.`]
@@ -1682,7 +1682,7 @@ test('what a formula reads row by row gets as long as the list, also beyond a bl
   type(app, 'C3', '4')
   heard().act()
   const now = [4, 5, 6].map(c => app.sheet.getCell(0, c)?.input)
-  // Of others nobody knows whether they belong to the list.
+  // Of others it isn't known whether they belong to the list.
   const grown = ['=SUMIFS(C1:C3,A1:A3,"n")', '=SUMPRODUCT(($A$1:$A$3="n")*$C$1:$C$3)', '=SUM(C1:C3)/COUNTA(A1:A2)']
   assert.deepEqual(now, grown)
   assert.deepEqual([app.sheet.getValue(0, 4), app.sheet.getValue(0, 5)], [5, 5])

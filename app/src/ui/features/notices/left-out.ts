@@ -68,7 +68,7 @@ interface Told {
   notice: HTMLElement | null
   /** Not said yet: the record is only begun, or its formulas may still be typed. */
   waits: boolean
-  /** Something is missing, and nobody had the time to read of it yet. */
+  /** Something is missing, and there was no time yet to read of it. */
   isUnheard: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
@@ -82,7 +82,7 @@ const MOST_PLACES = 10
 /** Who has let it pass so often means it, such as the next chapter below the total of another one. */
 const MOST_TIMES = 3
 const toldLast = new WeakMap<Workbook, Told>()
-/** What nobody had read yet when other records were written: it is said after what is said of those. */
+/** What was not read yet when other records were written: it is said after what is said of those. */
 const unheard = new WeakMap<Workbook, Set<Told>>()
 
 followers.push(shift => {
@@ -155,7 +155,7 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
 const isElsewhere = (app: App, { uid }: Told): boolean =>
   app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
 
-/** Says what others came before, once what was said of those is gone and somebody is on its sheet. */
+/** Says what others came before, once what was said of those is gone and its sheet is open. */
 function sayAfterOthers(app: App, told: Told): void {
   const all = unheard.get(app.wb) ?? new Set()
   unheard.set(app.wb, all.add(told))
@@ -184,11 +184,11 @@ function sayNow(told: Told, say: () => HTMLElement | null): void {
   }, GOING_ON)
 }
 
-/** Says something once nobody has typed for a while, unless it is no longer true then. */
+/** Says something once the user has not typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
     if (toldLast.get(app.wb) !== told) return
-    // Also who has just ended an entry goes on with the next one. On another sheet nobody knows which rows are meant.
+    // Also who has just ended an entry goes on with the next one. On another sheet it isn't clear which rows are meant.
     if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
@@ -247,7 +247,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
     return still !== null && (found.by !== 'formulas' || still.by === 'formulas')
   }
   const isBegun = found?.end === null
-  // Of rows that become more it is said again once nobody types on.
+  // Of rows that become more it is said again once the user stops typing.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
   const waits = times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas')
   const told: Told = {

@@ -1,4 +1,4 @@
-// Texts that are too long for the highest row there is: paper shows their beginning, and nobody can scroll there.
+// Texts that are too long for the highest row there is: paper shows their beginning, and can't be scrolled.
 import type { PageLayout } from '../../../engine/pages/layout.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'

@@ -141,7 +141,7 @@ test('loading filters only the table that it fills, as part of its step', async 
   for (const [r, value] of ['Kind', 'x', 'y', 'x'].entries()) app.wb.setValue(own, r, 0, value)
   app.wb.addTable(own, { r1: 0, c1: 0, r2: 3, c2: 0 })
   app.setFilterCriteria(0, { values: ['x'] }, own.tables[0])
-  // It passes now, and still shows only when somebody filters again.
+  // It passes now, and still shows only when the list is filtered again.
   app.wb.setValue(own, 2, 0, 'x')
   await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
   app.setFilterCriteria(0, { values: ['Brand'] }, app.sheet.tables[0])
@@ -432,7 +432,7 @@ test('a folder that was copied to another computer brings the data of its querie
   // From another folder it would be another file.
   noteFilesBeside(app.wb, app.filePath, '/backup/Report.quinta')
   assert.deepEqual(sourceNow(), { kind: 'text', path: now, found: undefined })
-  // A stranger's workbook may say so of a file on another computer: nobody looks there unasked.
+  // A stranger's workbook may say so of a file on another computer: the program doesn't look there unasked.
   const looked: string[] = []
   app.api.stat = async path => {
     looked.push(path)

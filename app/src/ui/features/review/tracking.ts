@@ -72,7 +72,7 @@ declare module '../../app.ts' {
 /** What a step did to the list, for undo. */
 interface Listed {
   changes: readonly TrackedChange[]
-  /** The whole list before and after a step that changed more of it: it moved cells, or somebody decided on changes. */
+  /** The whole list before and after a step that changed more of it: cells moved, or changes were decided on. */
   whole: { before: readonly TrackedChange[]; after: readonly TrackedChange[] } | null
 }
 const listed = new WeakMap<UndoStep, Listed>()

@@ -360,7 +360,7 @@ test('deleting rows spares those that a filter hides', () => {
   app.setSelection(range(1, 0, 3, 0))
   app.deleteRows()
   assert.deepEqual([inputsOf(app), [...app.sheet.filteredRows]], ['A1 1, A2 3, A3 5', [1]])
-  // Whoever deletes the next one, too, deletes one that shows.
+  // Deleting once more deletes one that shows.
   assert.deepEqual(app.sel.active, { r: 2, c: 0 })
 })
 

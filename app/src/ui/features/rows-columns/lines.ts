@@ -36,7 +36,7 @@ export function tellNoRoom(app: App): void {
     'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
   )
 }
-/** Rows of a range, in order, except for those that nobody sees because of a filter or a folded group. */
+/** Rows of a range, in order, except for those that a filter or a folded group hides. */
 export function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   const unseen = unseenRows(sheet)
   const rows: number[] = []
@@ -107,8 +107,8 @@ const FOLDED_STAY =
   'The rows of folded groups were not deleted. To delete them, too, undo this and unfold the groups first.'
 
 /**
- * Whether folded groups hold data in some rows, or below headings or totals that stand there: nobody sees that it
- * stays.
+ * Whether folded groups hold data in some rows, or below headings or totals that stand there: it isn't seen
+ * that they stay.
  */
 function foldsData(sheet: Sheet, { r1, r2 }: Rect): boolean {
   if (sheet.hiddenRows.size === 0) return false
@@ -184,7 +184,7 @@ const operations = {
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
     return true
   },
-  /** Deletes the rows of the current range, except for those that nobody sees, and goes on with the next that shows. */
+  /** Deletes the rows of the current range, except for hidden ones, and goes on with the next that shows. */
   deleteRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range

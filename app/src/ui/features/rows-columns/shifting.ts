@@ -75,8 +75,8 @@ const operations = {
   },
 
   /**
-   * Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. Rows that
-   * nobody sees stay, here and there, unless whole columns are moved.
+   * Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. Hidden
+   * rows stay, here and there, unless whole columns are moved.
    */
   async moveRange(this: App, source: Rect, onto: Rect, copy: boolean): Promise<void> {
     const { sheet } = this

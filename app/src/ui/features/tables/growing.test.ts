@@ -1212,7 +1212,7 @@ test('records that were emptied calculate again once something is entered', asyn
   pasted.doUndo()
   assert.deepEqual(inputsOf(pasted, 'A3:C4'), ['||', '||'])
 
-  // A formula alone that somebody deletes stays away.
+  // A formula alone that the user deletes stays away.
   const alone = emptied('C3')
   alone.commitEdit({ uid: alone.sheet.uid, r: 2, c: 0 }, 'new')
   assert.deepEqual(inputsOf(alone, 'A3:C3'), ['new|2|'])

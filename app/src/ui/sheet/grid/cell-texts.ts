@@ -94,8 +94,8 @@ function endsOf(painter: Painter, { lines, font, clip }: LaidText): [left: numbe
 const isFromRight = ({ lines: [line] }: LaidText): boolean => line?.isFromRight === true
 
 /**
- * Has two texts that run into each other over the same blank cells end where they meet: painted over each other, nobody
- * could read them. What has its beginning there shows whole, unless both have.
+ * Has two texts that run into each other over the same blank cells end where they meet: painted over each other, they
+ * could not be read. What has its beginning there shows whole, unless both have.
  */
 function partTexts(painter: Painter, before: ColoredText, behind: ColoredText): void {
   const [a, b] = [before.laid.clip, behind.laid.clip]

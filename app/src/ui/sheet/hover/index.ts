@@ -46,7 +46,7 @@ function showInputMessage(app: App): void {
     app.inputTip.place(x + 20, y + h + BELOW, { top: y - BELOW - offsetHeight })
     return
   }
-  // Both are read while somebody chooses.
+  // Both are read while the user chooses.
   const { left, right } = list.getBoundingClientRect()
   const start = app.grid.canvas.getBoundingClientRect().x
   app.inputTip.place(right - start + BESIDE, y + h + BELOW, { left: left - start - BESIDE - offsetWidth })

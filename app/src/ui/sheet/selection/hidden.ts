@@ -1,5 +1,5 @@
 // The active cell when its rows or columns are hidden. Who hides what is selected by hand can show it
-// again at once, so the selection stays. But what is typed or done next must not change what nobody sees,
+// again at once, so the selection stays. But what is typed or done next must not change hidden cells,
 // unless the user went there by name.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { holdsCell, shownCell } from '../../../engine/core/rects.ts'

@@ -75,7 +75,7 @@ function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head
 }
 
 /**
- * A column of a table, whose type nobody looks at again: amounts that are texts become the numbers that it says it has.
+ * A column of a table, whose type isn't looked at again: amounts that are texts become the numbers that it says it has.
  */
 function typedColumn(sheet: Sheet, r1: number, c: number, values: CellValue[]): ColumnType {
   const texts = [...values.entries().filter(([, value]) => typeof value === 'string')]

@@ -26,7 +26,7 @@ import {
 /** The type of a column when other values stand among its own: without it, dates would be numbers like others. */
 const typeAmong = (type: ColumnType): ColumnType => (TYPES[type].fmt ? type : 'any')
 
-/** The first row becomes the names of the columns, without the blanks at their ends: nobody sees these. */
+/** The first row becomes the names of the columns, without the blanks at their ends, which can't be seen. */
 export function promote(table: QueryTable): QueryTable {
   const [first, ...rows] = table.rows
   if (!first) return table
@@ -96,7 +96,7 @@ export function withTypes(
   return { ...step, cols, auto: found.filter(isOpen), ...(words && { words: words.filter(isOpen) }) }
 }
 
-/** Whether a step has found out the type of a column, and nobody has chosen it. */
+/** Whether a step has found out the type of a column, and the user has not chosen it. */
 const isFound = ({ auto }: StepOf<'changeType'>, name: string): boolean =>
   auto === true || auto?.includes(name) === true
 
@@ -208,7 +208,7 @@ export function* index(table: QueryTable, { start = 1, step = 1, as }: StepOf<'i
   return yield* addColumn(table, { name, type: 'whole' }, (_, r) => start + r * step)
 }
 
-/** Numbers below this are hours where days were: nobody's lists go back to 1900. */
+/** Numbers below this are hours where days were: lists don't go back to 1900. */
 const FIRST_DAY = 366
 
 /** The type of some numbers of columns that had these types. Days, moments and hours may have shared one column. */

@@ -152,7 +152,7 @@ export const pivotTablesAndSlicers: BookFeature = {
   prepare(out) {
     out.pivotJobs = planPivots(out)
     for (const { cache } of cachesOf(out)) {
-      // Some programs call caches by words that nobody takes for their names.
+      // Some programs call caches by words that don't look like names.
       if (!out.wb.names.has(cache.toLowerCase())) out.names.push(tag('definedName', { name: cache }, '#N/A'))
     }
   },

@@ -191,7 +191,7 @@ function unknownBetween(names: readonly string[], known: ReadonlySet<string>): M
 
 /**
  * The fields of a kept cache whose columns have another name now, with that name. Where columns came, went or moved
- * beside a renamed one, nobody can tell which it is, and it keeps the old name.
+ * beside a renamed one, it isn't clear which it is, and it keeps the old name.
  */
 function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: KeptPart, { table }: PivotSrc): Map<string, string> {
   const columns = uniqueColumnNames(wb.getTable(table ?? '')?.t.columns.map(({ name }) => name) ?? [])

@@ -10,7 +10,7 @@ export const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ?
 
 /**
  * Gives formulas the errors back that their file has for them, once they are calculated. What gives a value here shows
- * it; but programs differ in which error they name first, and nobody should find another one after saving.
+ * it; but programs differ in which error they name first, and saving must not bring another one.
  */
 export function keepErrors(sheet: Sheet, { keys, contents, formulas }: CellBlock): void {
   for (let i = 0; i < formulas.length; i++) {

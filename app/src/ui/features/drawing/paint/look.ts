@@ -194,7 +194,7 @@ export function sizeForText(o: ShapeObject): { w: number; h: number } {
   return { w: Math.ceil(widest + 2 * MARGIN_X), h: Math.ceil(tall + 2 * MARGIN_Y) }
 }
 
-/** Whether the frame of a WordArt grows with its words: until somebody sizes it, it is as large as they are. */
+/** Whether the frame of a WordArt grows with its words: until the user sizes it, it is as large as they are. */
 export function growsWithText(o: ShapeObject): boolean {
   if (!o.wordart || o.wrap !== false || !o.text) return false
   const { w, h } = sizeForText(o)

@@ -27,7 +27,7 @@ const FOUND_SHOWN = 4000
 
 /**
  * Unfolds the groups of a list's rows where a filter has found some: "3 of 12 records found"
- * over a blank list helps nobody.
+ * over a blank list is no help.
  */
 function unfoldFound(sheet: Sheet, { r1 }: Rect, bottom: number): void {
   const holdsFound = ({ a, b }: OutlineGroup): boolean =>
@@ -189,7 +189,7 @@ const operations = {
   },
   /**
    * Makes a record active that shows when a filter has hidden the active one: what is typed next would
-   * change a cell that nobody sees.
+   * change a hidden cell.
    */
   leaveFiltered(this: App): void {
     if (this.sheet.isRowFiltered(this.sel.active.r)) this.leaveHidden()

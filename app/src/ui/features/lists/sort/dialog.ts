@@ -64,7 +64,7 @@ const operations = {
     const body = stack(tools, levels.element, sentence('Options:', orientation, caseLabel))
     const check = (): boolean => levels.check()
     const isSure = await this.form('Sort', body, { width: 680, check })
-    // The list was only shown: nobody has selected it.
+    // The list was only shown: the user has not selected it.
     app.restoreSel(selected)
     if (!isSure) return
     const keys = levels.keys()
