@@ -373,7 +373,10 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
 function aboveList(sheet: Sheet, rows: Rect): LeftOut | null {
   const edge = sheet.insertedRows.has(rows.r2) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : rows.r2 + 1
   const found = beside(sheet, { ...rows, r2: edge - 1 }, false)
-  return found && { ...found, records: { ...found.records, r2: rows.r2 } }
+  // A result that spills down beside the records begins in the row of their headings.
+  const isOfHeadings =
+    found && [...sheet.spills.values()].some(area => area.r2 >= edge && overlaps(area, found.records))
+  return found && !isOfHeadings ? { ...found, records: { ...found.records, r2: rows.r2 } } : null
 }
 
 /** What kind of readers leave records out; `below` is the row that follows the list with them. */

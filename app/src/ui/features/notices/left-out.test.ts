@@ -116,6 +116,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Growth begins with the second year.
     [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
+    // Results that spill down from the row of the headings are no record above the list.
+    [['Town|n', 'Zug|2', 'Ulm|4'], 'C1', '=SORT(B2:B3)', null],
+    [['Town|n|=UNIQUE(A2:A3)', 'Zug|2', 'Ulm|4'], 'D1', '=SUMIFS(B2:B3,A2:A3,C1#)', null],
     // The second quarter begins.
     [['M|Amt||=SUM(B2:B4)', 'a|1||=SUM(B5:B7)', 'b|2', 'c|3', 'd', 'e', 'f'], 'B5', '4', null],
     // Running totals, parts of a list, and the row of the totals itself.
