@@ -423,7 +423,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   if (!columns) return null
   const records = { ...rows, ...columns }
   // Totals have formulas of their own.
-  const others = sides.filter(r => !isTotalRow(sheet, r, records))
+  const others = sides.filter(r => isFilled(sheet, { ...records, r1: r, r2: r }) && !isTotalRow(sheet, r, records))
   if (others.length === 0 || isTotalRow(sheet, rows.r1, records)) return null
   const isLikeOthers = others.some(r => goesOn(sheet, r, rows.r1, records))
   for (let c = columns.c1; c <= columns.c2; c++) {

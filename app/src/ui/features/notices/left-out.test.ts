@@ -76,6 +76,12 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['Kg|Mean', '80', '', '79|=AVERAGE(A2:A4)', '78|=AVERAGE(A3:A5)', '79|=AVERAGE(A4:A6)'], 'A3', '81', null],
     // Below the totals there are no records.
     [['1|5', '2|5', '3|5', '|=SUM(B1:B2)', '|=B4*0.2', '|=B4+B5'], 'B7', '3', null],
+    [
+      ['|Jan|Feb|All', 'a|1|2|=B2+C2', 'b|3|4|=B3+C3', 'All|=SUM(B2:B3)|=SUM(C2:C3)|=SUM(D2:D3)', 'Share|=B4/D4'],
+      'C5',
+      '=C4/D4',
+      null,
+    ],
     // What names no record yet may as well be a remark, or the name of a total.
     [['n|1||=SUM(B1:B2)', 'm|2'], 'A3', 'Source: shop', null],
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
