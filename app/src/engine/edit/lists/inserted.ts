@@ -64,6 +64,7 @@ export function formatColsLike(sheet: Sheet, first: number, count: number, like:
 /** The lists that reach from the row above a place to the row at it, each with its headings. */
 function listsAcross(sheet: Sheet, at: number): List[] {
   const lists: List[] = []
+  if (at === 0) return lists
   for (const c of sheet.filled().filledColumns()) {
     if (isAmong(lists, c) || sheet.getValue(at - 1, c) === null) continue
     const list = listAt(sheet, at - 1, c)
@@ -163,13 +164,24 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
   }
 }
 
-/** Inserts rows that look like those around them and take over what lists share. The caller makes it a step. */
-export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
-  const lists = at > 0 ? listsAcross(sheet, at) : []
-  const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
-  const isLast = lists.some(list => endsGroup(sheet, at, list))
+/**
+ * Has the rules of lists go on over rows that are about to be inserted among their records: call what it returns once
+ * the rows are there.
+ */
+export function continuingRules(sheet: Sheet, at: number, count: number, lists = listsAcross(sheet, at)): () => void {
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
+  return () => {
+    for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
+  }
+}
+
+/** Inserts rows that look like those around them and take over what lists share. The caller makes it a step. */
+export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
+  const lists = listsAcross(sheet, at)
+  const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
+  const isLast = lists.some(list => endsGroup(sheet, at, list))
+  const continueRules = continuingRules(sheet, at, count, lists)
   sheet.wb.insertRows(sheet, at, count)
   const rows = [...numbersFrom(at, at + count - 1)]
   if (at > 0) {
@@ -181,5 +193,5 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : isLast ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
-  for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
+  continueRules()
 }

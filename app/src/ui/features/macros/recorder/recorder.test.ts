@@ -259,6 +259,18 @@ const CASES: readonly (readonly [
     ['Selection.EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromRightOrBelow'],
   ],
   [
+    'records at both ends of a list, over which its rules go on',
+    [
+      app => select(app, 'C2:C5'),
+      app => app.setValidation({ type: 'whole', op: 'gt', v1: '0' }),
+      app => app.cfAdd({ type: 'cellIs', op: 'gt', v1: 20, style: { bold: true } }),
+      app => select(app, 'A6'),
+      app => app.insertRows(),
+      app => select(app, 'A2'),
+      app => app.insertRows(),
+    ],
+  ],
+  [
     'borders of whole rows and columns',
     [
       app => app.selectRows(2),
