@@ -287,7 +287,9 @@ function isHeadingLike(sheet: Sheet, r: number, columns: Rect, heading: number, 
  */
 function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, readers: readonly Reading[]): boolean {
   const heading = group.r1 - 1
-  if (group.reader !== heading || !isHeadingLike(sheet, r, columns, heading, group)) return false
+  // The total of a group stands beside its name, or beside its first record.
+  if (group.reader !== heading && group.reader !== group.r1) return false
+  if (heading < 0 || !isHeadingLike(sheet, r, columns, heading, group)) return false
   const level = (row: number): number | null => {
     const [first] = sheet.iterValues({ ...columns, r1: row, r2: row })
     return first ? levelOf(first[2]) : null

@@ -122,6 +122,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Growth begins with the second year.
     [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
+    // Totals may stand beside the first record of each chapter.
+    [['Roof', 'Tiles|100|=SUM(B2:B3)', 'Wood|50', 'Walls'], 'B5', '70', null],
     // Results that spill down from the row of the headings are no record above the list.
     [['Town|n', 'Zug|2', 'Ulm|4'], 'C1', '=SORT(B2:B3)', null],
     [['Town|n|=UNIQUE(A2:A3)', 'Zug|2', 'Ulm|4'], 'D1', '=SUMIFS(B2:B3,A2:A3,C1#)', null],
@@ -289,6 +291,19 @@ test('a record that was let pass above the totals is told again with the next on
   assert.equal(said, "The totals in row 6 don't include rows 4 to 5.")
   act()
   assert.deepEqual(inputsOf(app, 'B4:C6'), ['5|=B4*2', '5|=B5*2', '=SUM(B2:B5)|=SUM(C2:C5)'])
+})
+
+test('the name of a total below a list whose names are counted is none of them', t => {
+  const heard = listen(t)
+  for (const [name, number, said] of [
+    ['All', '=SUM(B2:B3)', []],
+    ['Bonn', '3', ["The formulas that read this list don't include row 4."]],
+  ] as const) {
+    const app = appWithRows('Town|n||=UNIQUE(A2:A3)', 'Ulm|4', 'Rom|1')
+    type(app, 'A4', name)
+    type(app, 'B4', number)
+    assert.deepEqual(heard().all, said)
+  }
 })
 
 test('with an entry further below, records that were let pass are told, and what only calculates from the list is not', t => {

@@ -155,6 +155,12 @@ function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
 const isElsewhere = (app: App, { uid }: Told): boolean =>
   app.sheet.uid !== uid && !app.groupSheets()?.some(sheet => sheet.uid === uid)
 
+/** Whether some rows hold nothing but a text: it may as well be the name of a total, which is typed next. */
+function isOnlyName(sheet: Sheet, rows: Rect): boolean {
+  const values = sheet.iterValues(rows)
+  return rows.c1 < rows.c2 && values.length === 1 && typeof values[0]![2] === 'string'
+}
+
 /** Says what others came before, once what was said of those is gone and its sheet is open. */
 function sayAfterOthers(app: App, told: Told): void {
   const all = unheard.get(app.wb) ?? new Set()
@@ -249,7 +255,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   const isBegun = found?.end === null
   // Of rows that become more it is said again once the user stops typing.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
-  const waits = times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas')
+  const waits = times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas' || isOnlyName(sheet, rows))
   const told: Told = {
     text,
     uid,
