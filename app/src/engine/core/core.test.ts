@@ -85,6 +85,10 @@ test('typed text is read as a person means it', () => {
     ['36:00', 1.5, '[h]:mm'],
     ['120:00', 5, '[h]:mm'],
     ['38:30:30', (38.5 * 3600 + 30) / 86_400, '[h]:mm:ss'],
+    // Only seconds have decimals.
+    ['4:25.6', 265.6 / 86_400, 'mm:ss.0'],
+    ['75:03.25', 4503.25 / 86_400, '[h]:mm:ss.00'],
+    ['4:65.6', '4:65.6', null],
     ['9 AM', 9 / 24, 'h:mm AM/PM'],
     ['5pm', 17 / 24, 'h:mm AM/PM'],
     ['13 PM', '13 PM', null],

@@ -235,12 +235,27 @@ export function listedAmount(field: string): string {
 
 const TIME = /^(\d{1,4}):(\d\d)(?::(\d\d(?:\.\d*)?))?\s*(?:([AaPp])[Mm]?)?$/
 const HOUR = /^(\d{1,2})()()\s*([AaPp])[Mm]$/
+/** Times show at most thousandths of a second. */
+const MOST_PLACES = 3
+/** Minutes and seconds: only seconds have decimals. */
+const LAP = /^(\d{1,4}):([0-5]\d\.(\d+))$/
 
-/** A time of day such as 9:05, 1:30 PM or 9 AM, or a number of hours such as 38:30, as a fraction of a day. */
+/** A lap time such as 4:25.6, which shows as it was typed. */
+function parseLap(text: string): TypedDate | null {
+  const [, minutes, seconds, decimals = ''] = LAP.exec(text) ?? []
+  if (minutes === undefined) return null
+  const fmt = `${Number(minutes) < 60 ? 'mm' : '[h]:mm'}:ss.${'0'.repeat(Math.min(decimals.length, MOST_PLACES))}`
+  return { v: (Number(minutes) * 60 + Number(seconds)) / SECONDS_A_DAY, fmt }
+}
+
+/**
+ * A time of day such as 9:05, 1:30 PM or 9 AM, a number of hours such as 38:30, or a lap time such as 4:25.6, as a
+ * fraction of a day.
+ */
 export function parseTime(text: string): TypedDate | null {
   const t = text.trim()
   const m = TIME.exec(t) ?? HOUR.exec(t)
-  if (!m) return null
+  if (!m) return parseLap(t)
   let hours = Number(m[1])
   const minutes = Number(m[2])
   const seconds = Number(m[3] ?? 0)

@@ -117,6 +117,8 @@ class RaceTimes {
   #short = 0
   /** All of the short ones could be times of the day. */
   #isOfDay = true
+  /** Some are 9:58.3, which can't be hours. */
+  #hasDecimals = false
   #leastHours = Infinity
   #endsShort = false
   #hasOthers = false
@@ -128,13 +130,15 @@ class RaceTimes {
     const hours = LONG_TIME.exec(time)?.[1]
     if (minutes !== undefined) {
       this.#short++
-      if (Number(minutes) >= 24 || decimals) this.#isOfDay = false
+      if (Number(minutes) >= 24) this.#isOfDay = false
+      if (decimals) this.#hasDecimals = true
     } else if (hours !== undefined) this.#leastHours = Math.min(this.#leastHours, Number(hours))
     else if (/^\d/.test(time)) this.#hasOthers = true
     else return
     this.#endsShort = minutes !== undefined
   }
   get areSure(): boolean {
+    if (this.#hasDecimals) return true
     if (this.#short === 0 || this.#isOfDay || this.#hasOthers) return false
     // Where 0:42:15 is written so, 38:30 are hours. A single one at the end adds up those above it.
     const isTotal = this.#short === 1 && this.#endsShort
@@ -142,10 +146,11 @@ class RaceTimes {
   }
   /** How a short time is typed to become what it means; null for any other text. Hours beside 1:02:30 show seconds. */
   typed(text: string): string | null {
-    if (this.#leastHours === Infinity || this.#short === 0) return null
+    if ((this.#leastHours === Infinity && !this.#hasDecimals) || this.#short === 0) return null
     const time = text.trim()
-    if (!/^\d{1,2}:\d\d(?:\.\d+)?$/.test(time)) return null
-    return this.areSure ? `0:${time.padStart(5, '0')}` : `${time}:00`
+    if (!/^\d{1,2}:\d\d$/.test(time)) return null
+    if (!this.areSure) return `${time}:00`
+    return this.#hasDecimals ? `${time}.0` : `0:${time.padStart(5, '0')}`
   }
 }
 

@@ -22,7 +22,7 @@ export type IsUnchanged = (c: number, field: string) => boolean
 /** Times without seconds, or without hours, and months with a short year: their column may tell that they mean more. */
 const SHORT = /^\s*(?:\d{1,2}:\d\d(?:\.\d+)?|[a-z]+-\d\d)\s*$/i
 /** Texts of files that may have such a column. */
-const MAY_BE_SHORT = /\d:\d\d:\d\d|[a-z]-\d\d(?!\d)/i
+const MAY_BE_SHORT = /\d:\d\d[:.]\d|[a-z]-\d\d(?!\d)/i
 
 /** Lines that are passed over in search of the one that a changed row was. */
 const MOST_PASSED = 5
