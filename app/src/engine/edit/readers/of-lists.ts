@@ -14,6 +14,8 @@ import { sumsUpOne, TOTALS } from '../lists/totals.ts'
 export interface Reading extends Rect {
   /** Row of the formula that reads it, when that stands on the same sheet; null for all others. */
   reader: number | null
+  /** Column of that formula. */
+  readerColumn?: number
   isFormula: boolean
   /** A formula that sums up or counts, not one that only looks for something. */
   isTotal: boolean
@@ -62,7 +64,8 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
       if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
       const home = formula.sheet === sheet ? reader : null
       const isTotal = someNode(formula.treeAt(reader), node => node.t === 'fn' && TOTALS.has(node.name))
-      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, reader: home, isFormula: true, isTotal })
+      const range = { r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2 }
+      found.push({ ...range, reader: home, readerColumn: formula.c, isFormula: true, isTotal })
     })
   }
   return found

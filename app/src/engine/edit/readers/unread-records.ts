@@ -343,7 +343,11 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const next = ending.length > 0 ? readingsAt(sheet, isBelow ? rows.r1 : rows.r2, records, !isBelow) : []
   // Before rows were inserted above a total, it stood right below all that it adds up.
   const total = isBelow && sheet.insertedRows.has(rows.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
+  // The name of a list's best, looked up right below it, is no record that this formula leaves out.
+  const isLookedUpHere = ({ reader, readerColumn, isTotal }: Reading): boolean =>
+    !isTotal && reader !== null && holdsCell(records, reader, readerColumn!)
   const readers = ending.filter(range => {
+    if (isLookedUpHere(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     // A subtotal means all of its group, also while another record is missing at the other end.
     if (range.reader !== null && isSubtotalRow(sheet, range.reader, records)) return true

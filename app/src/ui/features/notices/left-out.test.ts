@@ -122,6 +122,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Growth begins with the second year.
     [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
+    // What is looked up in a list right below it is no record of it.
+    [['Red|2', 'Blue|4', 'Teams'], 'B3', '=ROWS(A1:A2)', null],
+    [['Red|2', 'Blue|4', 'Best|=XLOOKUP(4,B1:B2,A1:A2)', 'Referee'], 'B4', 'Smith', null],
     // Totals may stand beside the first record of each chapter.
     [['Roof', 'Tiles|100|=SUM(B2:B3)', 'Wood|50', 'Walls'], 'B5', '70', null],
     // Results that spill down from the row of the headings are no record above the list.
