@@ -407,6 +407,13 @@ test('a message that comes between two keys takes none of them', async () => {
   await page.locator('.dialog').getByRole('button', { name: 'Yes' }).click()
   await page.waitForFunction(() => app.sheet.cells.size >= 5 && !app.editor.active)
   assert.deepEqual(await column(0, 6), ['x', '3 1/4', '7', '150', '20', ''])
+  // Nor does the Enter of an entry agree to anything.
+  const answer = page.evaluate(() => app.dialogs.confirm('Replace the data?'))
+  await page.clock.runFor(50)
+  await enter('30')
+  await page.locator('.dialog').getByRole('button', { name: 'Cancel' }).click()
+  await page.waitForFunction(() => app.sheet.cells.size >= 6 && !app.editor.active)
+  assert.deepEqual([await answer, ...(await column(0, 7)).slice(4)], [false, '20', '30', ''])
   // Once it could be read, the space bar answers it.
   await page.keyboard.type('a')
   await page.evaluate(() => void app.dialogs.alert('The file has been read.'))

@@ -396,8 +396,12 @@ export class Dialogs {
     return (await this.modal<boolean>(title, body, buttons, { width }).promise) === true
   }
   /** Asks; true only for the OK button. */
-  confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
-    return this.form(title, message(text), { ok })
+  async confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
+    const buttons = [
+      { label: ok, primary: true, value: true },
+      { label: 'Cancel', value: false },
+    ]
+    return (await this.modal(title, message(text), buttons, this.comesBetween()).promise) === true
   }
   /** Asks with one button per label; Enter chooses the first or `usual`. Null when closed without an answer. */
   async choice<L extends string>(
