@@ -1,10 +1,11 @@
-// A balance is closed below its list, in the row of the totals, and the next month begins with it on a sheet of its
-// own. Once people have further records taken in at the end of the list, the last of these has the last balance.
+// A balance is closed below its list, in the row of the totals or one of its own, and the next month begins
+// with it on a sheet of its own. Once people have further records taken in at the end of the list, the last
+// of these has the last balance.
 import { mapRefs, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
+import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { readAgain } from '../blocks/moved-records.ts'
 import { isTotalRow } from './totals.ts'
@@ -18,14 +19,18 @@ const isOf = (ref: RefNode, host: Sheet, { sheet, r, c }: Place): boolean =>
 const reads = (tree: Node | null | undefined, host: Sheet, cell: Place): boolean =>
   !!tree && someNode(tree, node => node.t === 'ref' && isOf(node, host, cell))
 
+/** Whether a formula calculates with what stands in its row, as the balance of one more record does. */
+const readsOwnRow = (cell: Cell): boolean =>
+  rectsRead(cell).some(({ sheet, r1, r2 }) => sheet === cell.sheet && r1 <= cell.r && r2 >= cell.r)
+
 /** Has what closed a list with its last balance in a column close it with that of new records at its end. */
 export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const { r1, r2 } = records
   if (r1 === 0 || !reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })) return
-  const below = [r2 + 1, r2 + 2].find(r => sheet.getCell(r, c)?.isFormula)
-  if (below !== undefined && !isTotalRow(sheet, below, records)) return
+  const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
+  if (below && readsOwnRow(below) && !isTotalRow(sheet, below.r, records)) return
   const closes = ({ sheet: on, r, c: col }: Cell): boolean =>
-    on === sheet ? r === below : reads(on.getCell(r + 1, col)?.f, on, { sheet: on, r, c: col })
+    on === sheet ? r === below?.r : reads(on.getCell(r + 1, col)?.f, on, { sheet: on, r, c: col })
   const last = { sheet, r: r1 - 1, c }
   const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)
   const now = (cell: Cell): Node =>

@@ -524,6 +524,8 @@ test('a last record that is taken in closes the balance, also for the month that
     // An inserted row, one that was left blank above the totals, and a list without any.
     [[...book, 'Total|=SUM(B3:B5)|=C5'], '=C6', '=Sheet1!C6'],
     [[...book, '', 'Total|=SUM(B3:B6)|=C5'], '=C6', '=Sheet1!C6'],
+    [[...book, 'Closing balance||=C5'], '=C6', '=Sheet1!C6'],
+    [[...book, '', 'Closing balance||=C5'], '=C6', '=Sheet1!C6'],
     [book, '', '=Sheet1!C6'],
   ]
   for (const [rows, closing, first] of cases) {
