@@ -22,7 +22,7 @@ export interface Reading extends Rect {
 }
 
 /**
- * Whether a formula has a range of one cell in some row, such as C2:C2: it isn't written by hand, but is what stays of a
+ * Whether a formula has a range of one cell in some row, such as C2:C2: not written by hand, it is what stays of a
  * longer one when all records but the first are deleted for a new year.
  */
 const hasShrunk = ({ sheet: home, f }: Cell, sheet: Sheet, r: number): boolean =>
