@@ -207,8 +207,9 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
       const earlier = [...(isGrown ? [{ r, tree: was }] : []), ...opening]
       return earlier.length > 0 ? [{ c, now: isGrown ? now : was, earlier }] : []
     })
-    return ({ r1, r2 }) => {
+    return ({ r1, c1, r2, c2 }) => {
       for (const { c, now, earlier } of changed) {
+        if (c < c1 || c > c2) continue
         for (const cell of cellsIn(sheet, { r1: Math.max(r1, first), c1: c, r2, c2: c })) {
           const isLike = (tree: Node, row: number): boolean => !!cell.f && isSameDown(tree, cell.f, cell.r - row)
           const begins = cell.r === first ? earlier.find(one => one.r === first) : undefined

@@ -1514,3 +1514,14 @@ test('a new record takes nothing that belongs to another one on the sheet of las
   app.commitEdit({ uid: app.sheet.uid, r: 5, c: 0 }, 'Ed')
   assert.deepEqual(inputsOf(app, 'A6:D6'), ['Ed|||=B6+C6'])
 })
+
+test('what is filled through the last records leaves the columns beside it alone', () => {
+  // The balance begins anew in the third record.
+  const app = appWithRows('Day|In|Balance', '1|5|=B2', '2|6|=C2+B3', '3|7|=B4', '4|8|=C4+B5')
+  app.doCreateTable(rect('A1:C5'), true, null)
+  const before = saved(app)
+  app.fillDrag(rect('A3:B3'), rect('A3:B7'), false)
+  assert.deepEqual(inputsOf(app, 'C2:C7'), ['=B2', '=C2+B3', '=B4', '=C4+B5', '=C5+B6', '=C6+B7'])
+  app.doUndo()
+  assert.deepEqual(saved(app), before)
+})
