@@ -129,6 +129,12 @@ function emptiedRecords(sheet: Sheet, { r1, c1, r2 }: Rect): Rect | null {
   return r1 <= last && isEmptied(sheet, table, r1, last) ? { r1, c1: table.c1, r2: last, c2: table.c2 } : null
 }
 
+/** Records of a table with those right above and below them, whose formulas may go on from them. */
+function withNeighbours(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
+  const table = tableAt(sheet, r1, c1)!
+  return { r1: Math.max(dataR1(table), r1 - 1), c1, r2: Math.min(dataR2(table), r2 + 1), c2 }
+}
+
 /** Tells what writing records into an area will do, before anything changes. */
 export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, fill }: TableHabits): RecordsPlan {
   const { from } = writing
@@ -164,7 +170,12 @@ export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, 
     goOnFromNew(sheet, below)
     return result
   }
-  return { taking, widened, others: [...(emptied ? [emptied] : []), ...areasOfPassing(below)], run }
+  return {
+    taking,
+    widened,
+    others: [...(emptied ? [withNeighbours(sheet, emptied)] : []), ...areasOfPassing(below)],
+    run,
+  }
 }
 
 /**

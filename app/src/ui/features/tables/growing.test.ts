@@ -1525,3 +1525,17 @@ test('what is filled through the last records leaves the columns beside it alone
   app.doUndo()
   assert.deepEqual(saved(app), before)
 })
+
+test('records written over emptied ones are undone with the formulas that went on from them', async () => {
+  // The newest is on top, and each balance goes on from the one below.
+  const app = appWithRows('Day|In|Balance', '4|8|=C3+B2', '3|7|=C4+B3', '|||', '|||')
+  app.doCreateTable(rect('A1:C5'), true, null)
+  const before = saved(app)
+  app.setSelection(rect('A3:B3'))
+  app.copy()
+  app.selectCell(4, 0)
+  await app.paste()
+  assert.notDeepEqual(saved(app), before)
+  app.doUndo()
+  assert.deepEqual(saved(app), before)
+})
