@@ -25,7 +25,7 @@ export function budget(): Workbook {
   const draft = new Draft('Budget')
   draft.widths(20, 190, 115, 115, 115, 24, 110, 110, 110, 110).height(1, 1, 40).height(4, 4, 32)
   draft.put('B1', [['Household budget']]).style('B1', LOOKS.title)
-  draft.put('B2', [[daysFromNow(0)]]).style('B2', LOOKS.subtitle, { numFmt: 'mmmm yyyy', hAlign: 'left' })
+  draft.put('B2', [[daysFromNow(0)]]).style('B2', LOOKS.input, { numFmt: 'mmmm yyyy', hAlign: 'left' })
 
   draft
     .put('B3', [['Income', 'Expenses', null, 'Left over']])

@@ -136,14 +136,15 @@ export class Draft {
     this.sheet.validations.push({ range: area(address), op: 'between', showError: true, errorMessage, ...rule })
     return this
   }
-  /** Lets people choose from a list in cells; messages say more about it. */
+  /** Lets people choose in cells from a list, or from what stands in a range ("=$G$3:$G$7"); messages say more. */
   choose(
     address: string,
-    choices: readonly string[],
+    choices: readonly string[] | string,
     messages?: Pick<Validation, 'inputMessage' | 'errorMessage'>,
   ): this {
-    const source = choices.join(',')
-    const errorMessage = `Choose one of these: ${choices.join(', ')}.`
+    const isRange = typeof choices === 'string'
+    const source = isRange ? choices : choices.join(',')
+    const errorMessage = isRange ? 'Choose one from the list.' : `Choose one of these: ${choices.join(', ')}.`
     this.sheet.validations.push({
       range: area(address),
       type: 'list',

@@ -52,12 +52,14 @@ export function expenses(): Workbook {
     .style(`B${FIRST}:B${LAST}`, { numFmt: DAY, hAlign: 'left' })
     .style(`B${LAST + 1}:E${LAST + 1}`, LOOKS.total)
     .style(`E${FIRST}:E${LAST + 1}`, { numFmt: MONEY })
-    .choose(`D${FIRST}:D${LAST}`, KINDS)
     .height(FIRST - 1, LAST + 1, 23)
 
   // Above the list, so that lines inserted in it leave this whole.
   const [first, last] = [3, 2 + KINDS.length]
   draft
+    .choose(`D${FIRST}:D${LAST}`, `=$G$${first}:$G$${last}`, {
+      errorMessage: 'Choose one of the kinds beside the list, or change them there first.',
+    })
     .put(`G${first - 1}`, [['By kind', 'Amount', 'Share']])
     .put(
       `G${first}`,
@@ -67,9 +69,11 @@ export function expenses(): Workbook {
         `=IF($E$${LAST + 1}=0,0,H${first + i}/$E$${LAST + 1})`,
       ]),
     )
+    .list(`G${first - 1}:I${last}`, 'Kinds')
     .style(`G${first - 1}:I${first - 1}`, LOOKS.head)
     .style(`H${first - 1}:I${first - 1}`, { hAlign: 'right' })
     .style(`G${first}:I${last}`, LOOKS.rows)
+    .style(`G${first}:G${last}`, LOOKS.input)
     .style(`H${first}:H${last}`, { numFmt: MONEY })
     .style(`I${first}:I${last}`, { numFmt: '0%' })
     .rule(`I${first}:I${last}`, {

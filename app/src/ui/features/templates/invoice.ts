@@ -31,7 +31,7 @@ export function invoice(): Workbook {
       ['Invoice no.', 'INV-1001'],
       ['Date', daysFromNow(0)],
       ['Days to pay', 30],
-      ['Due', '=E7+E8'],
+      ['Due', '=IF(E7="","",E7+E8)'],
     ])
     .style('D6:D9', LOOKS.caption)
     .style('E6:E9', { hAlign: 'right' })

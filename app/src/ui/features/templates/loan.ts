@@ -33,7 +33,9 @@ export function loan(): Workbook {
     .style('B3:C6', { vAlign: 'middle' })
     .height(3, 6, 32)
     .put('B8', [['Monthly payment', null, 'Interest in all', null, 'Cost of the loan']])
-    .put('B9', [['=-PMT(C4/12,C5*12,C3)', null, '=B9*C5*12-C3', null, '=B9*C5*12']])
+    .put('B9', [
+      ['=IF(C5>0,-PMT(C4/12,C5*12,C3),0)', null, '=SUM(Payments[Interest])', null, '=SUM(Payments[Payment])'],
+    ])
     .style('B8:F8', LOOKS.caption)
     .style('B9:F9', LOOKS.figure, { numFmt: WHOLE_MONEY })
     .style('B9', { numFmt: MONEY })
@@ -46,16 +48,17 @@ export function loan(): Workbook {
     )
     .accept('C5', { type: 'whole', v1: 1, v2: MONTHS / 12 }, 'Enter whole years from 1 to 30.')
 
-  // Each row goes on from the one above it, and stays blank once the loan is paid.
+  // Each row goes on from the one above it, and stays blank once the loan is paid: a larger payment that is typed into
+  // a month ends it sooner.
   draft.put(`B${FIRST - 1}`, [['Month', 'Date', 'Payment', 'Interest', 'Paid back', 'Still owed']])
   for (let r = FIRST; r <= LAST; r++) {
     const owed = r === FIRST ? '$C$3' : `G${r - 1}`
     const show = (formula: string): string => `=IF(B${r}="","",${formula})`
     draft.put(`B${r}`, [
       [
-        r === FIRST ? 1 : `=IF(N(B${r - 1})*(N(B${r - 1})<$C$5*12)=0,"",B${r - 1}+1)`,
-        show(`EDATE($C$6,B${r}-1)`),
-        show('$B$9'),
+        r === FIRST ? '=IF($B$9=0,"",1)' : `=IF(AND(N(B${r - 1})<$C$5*12,ROUND(N(G${r - 1}),2)>0),B${r - 1}+1,"")`,
+        `=IF(OR(B${r}="",$C$6=""),"",EDATE($C$6,B${r}-1))`,
+        show(`MIN($B$9,${owed}+E${r})`),
         show(`${owed}*$C$4/12`),
         show(`D${r}-E${r}`),
         show(`MAX(0,${owed}-F${r})`),
@@ -87,7 +90,12 @@ export function loan(): Workbook {
   // Lines that are inserted beside it make more points of it.
   const months = `ROUND($C$5*12*(ROW()-ROW($I$${FIRST - 1})-1)/(ROWS(Points)-1),0)`
   for (let r = FIRST; r <= end; r++) {
-    draft.put(`I${r}`, [[`=EDATE($C$6,${months}-1)`, `=MAX(0,ROUND(-FV($C$4/12,${months},-$B$9,$C$3),2))`]])
+    draft.put(`I${r}`, [
+      [
+        `=IF(OR($B$9=0,$C$6=""),"",EDATE($C$6,${months}-1))`,
+        `=IF($B$9=0,"",IF(${months}=0,$C$3,ROUND(N(INDEX(Payments[Still owed],${months})),2)))`,
+      ],
+    ])
   }
   draft.chart('line', 'plain', `I${FIRST - 1}:J${end}`, 'E2', 366, 150, {
     title: 'Still owed',

@@ -40,7 +40,7 @@ export function timesheet(): Workbook {
     .style('C4', { numFmt: 'mmm d, yyyy' })
     .style('C6', { numFmt: MONEY })
     .put('E3', [['Hours', null, 'Overtime', 'Pay']])
-    .put('E4', [[`=G${TOTAL}`, null, `=MAX(0,G${TOTAL}-C5)`, '=E4*C6+G4*C6*0.5']])
+    .put('E4', [[`=G${TOTAL}`, null, `=IF(C5="",0,MAX(0,G${TOTAL}-C5))`, '=E4*C6+G4*C6*0.5']])
     .style('E3:H3', LOOKS.caption)
     .style('E4:H4', LOOKS.figure, { numFmt: '0.00' })
     .style('H4', { numFmt: '$#,##0' })
@@ -55,7 +55,7 @@ export function timesheet(): Workbook {
     draft.put(`B${r}`, [
       [
         `=IF(C${r}="","",TEXT(C${r},"dddd"))`,
-        `=$C$4+${i}`,
+        `=IF($C$4="","",$C$4+${i})`,
         start,
         end,
         pause,
@@ -64,7 +64,7 @@ export function timesheet(): Workbook {
     ])
   }
   draft
-    .put(`B${TOTAL}`, [['Total', null, null, null, null, null, `=G${TOTAL}-C5`]])
+    .put(`B${TOTAL}`, [['Total', null, null, null, null, null, `=IF(C5="","",G${TOTAL}-C5)`]])
     .list(`B${FIRST - 1}:H${TOTAL}`, 'Days', { hasTotals: true })
     .put(`F${TOTAL}`, [['=SUM(Days[Break (hours)])', '=SUM(Days[Hours])']])
     .accept(`D${FIRST}:E${LAST}`, { type: 'time', v1: 0, v2: LAST_MINUTE }, 'Enter a time, such as 8:30 or 5 PM.')
@@ -74,9 +74,11 @@ export function timesheet(): Workbook {
       { type: 'custom', formula: `=OR(F${FIRST}=0,F${FIRST}>=${LEAST_BREAK})` },
       'Enter hours as a number, such as 0.5 for 30 minutes.',
     )
-  // A day may have several lines: its balance counts all of them.
+  // A day may have several lines: its balance counts all of them. After five days the week is done, and all is more.
   for (let r = FIRST; r <= LAST; r++) {
-    draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0),"",SUMIFS(Days[Hours],Days[Date],C${r})-$C$5/5)`]])
+    const daysBefore = `COUNT(UNIQUE(FILTER(Days[Date],(Days[Date]<C${r})*(Days[Hours]>0))))`
+    const balance = `SUMIFS(Days[Hours],Days[Date],C${r})-IF(${daysBefore}<5,$C$5/5,0)`
+    draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0,$C$5=""),"",${balance})`]])
   }
   draft
     .style(`B${FIRST - 1}:H${FIRST - 1}`, LOOKS.head)
