@@ -261,6 +261,21 @@ test('code of a form that stands still lies above the form; then the form has th
   await page.waitForFunction(() => app.sheet.getValue(0, 1) === 'closed', null, { polling: 50 })
 })
 
+test('the keyboard stays with the tabs of a form whose pages change, also for who types fast', async () => {
+  const ask = newModule('Ask', 'form', 'Private Sub Cancel_Click()\n  Range("A1") = Pages.Value\n  Unload Me\nEnd Sub')
+  const pages = ['One', 'Two', 'Three'].map(name => ({ ...control('frame', name, 40), frame: 'Pages' }))
+  const controls = [control('multipage', 'Pages', 10), ...pages, control('commandbutton', 'Cancel', 70)]
+  ask.form = { caption: 'Ask', w: 300, h: 120, controls }
+  const page = await withModules(ask, newModule('Module1', 'std', 'Sub Main()\n  Ask.Show\nEnd Sub'))
+  await page.evaluate(() => void app.runMacro('Main'))
+  await page.getByRole('tab', { name: 'Two' }).click()
+  await page.getByRole('tab', { name: 'Two', selected: true }).waitFor()
+  for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowLeft', 'ArrowRight', 'Escape']) await page.keyboard.press(key)
+  await page.waitForSelector('.userForm', { state: 'detached' })
+  await page.waitForFunction(() => !app.macroRunning, null, { polling: 50 })
+  assert.deepEqual(await cells(page, 0), [1])
+})
+
 test('Format Control asks each kind for its own settings, and stores them as they make sense', async () => {
   const page = await openPage()
   await page.clock.resume()

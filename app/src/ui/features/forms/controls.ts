@@ -447,7 +447,6 @@ const multipage: Maker = (w, c) => {
     if (by === 0) return
     event.preventDefault()
     show(Number(c.value) + by)
-    setTimeout(() => strip.querySelector<HTMLElement>('[aria-selected=true]')?.focus(), 0)
   })
   return {
     element,
@@ -467,7 +466,9 @@ const multipage: Maker = (w, c) => {
       const said = tabs.map(tab => tab.outerHTML).join('')
       if (strip.dataset['said'] === said) return
       strip.dataset['said'] = said
+      const hasKeyboard = strip.contains(document.activeElement)
       strip.replaceChildren(...tabs)
+      if (hasKeyboard) w.focusOn(c)
     },
   }
 }
