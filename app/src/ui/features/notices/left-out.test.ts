@@ -482,16 +482,23 @@ test('a record that is inserted above the first one can be taken in as well', t 
 
 test('a line that is inserted above a total can be taken in, also below a balance that this leaves out', t => {
   const heard = listen(t)
-  for (const count of [1, 2]) {
-    const app = appWithRows('|Jan', 'Opening|5000', 'Orders|8000', 'Repairs|1200', 'In|=SUM(B3:B4)', 'Closing|=B2+B5')
-    app.selectCell(4, 0)
+  const movements = ['Orders|8000', 'Repairs|1200']
+  const cases: [rows: string[], count: number][] = [
+    [['|Jan', 'Opening|5000', ...movements, 'In|=SUM(B3:B4)', 'Closing|=B2+B5'], 1],
+    [['|Jan', 'Opening|5000', ...movements, 'In|=SUM(B3:B4)', 'Closing|=B2+B5'], 2],
+    [['|Jan', 'Bank|4000', 'Cash|1000', ...movements, 'In|=SUM(B4:B5)', 'Closing|=B2+B3+B6'], 1],
+  ]
+  for (const [rows, count] of cases) {
+    const app = appWithRows(...rows)
+    const r = rows.length - 2
+    app.selectCell(r, 0)
     for (let i = 0; i < count; i++) app.insertRows()
-    type(app, 'A5', 'Grants')
-    type(app, 'B5', '500')
+    type(app, addr(r, 0), 'Grants')
+    type(app, addr(r, 1), '500')
     const { said, act } = heard()
-    assert.match(said ?? '', /^The totals .* don't include row 5\.$/)
+    assert.match(said ?? '', RegExp(`^The totals .* don't include row ${r + 1}\\.$`))
     act()
-    assert.equal(app.sheet.getValue(5 + count, 1), 14_700)
+    assert.equal(app.sheet.getValue(r + 1 + count, 1), 14_700)
   }
 })
 
@@ -949,6 +956,21 @@ test('who types the figures of a month hears nothing of the rows that a chart ne
     for (const r of [2, 3, 4]) type(app, `D${r}`, '3')
     assert.deepEqual(heard().all, all, shown)
   }
+})
+
+test('a chart of calculated amounts takes in a new record with its formula', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Qty|Price|Sum', 'a|1|2|=B2*C2', 'b|2|3|=B3*C3', 'c|3|4|=B4*C4')
+  app.setSelection(rect('D1:D4'))
+  app.insertChart('line', 'plain')
+  for (const [at, text] of [
+    ['A5', 'd'],
+    ['B5', '8'],
+    ['C5', '9'],
+  ] as const)
+    type(app, at, text)
+  heard().act()
+  assert.deepEqual([app.sheet.getValue(4, 3), app.sheet.charts[0]!.series[0]!.val], [72, rect('D2:D5')])
 })
 
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
