@@ -1,9 +1,9 @@
 // Formulas follow cells that move. Only typed entries that go to another record of their own list, or of the same list
-// on the sheet of another month, count there alone: an amount that was typed a row too high, the shifts that two people
-// swap. All records calculate alike there, so those of the new one read them already, and if those of the old one
-// followed, the entries would count twice. Where no formula reads the new place, all of them follow.
+// on the sheet of another month, count there alone, as if they had been deleted here and typed there. All records
+// calculate alike: if the formulas of the old one followed, the entries would count twice. A new row is a record, too,
+// while it still lacks the formulas of its list.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
-import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
+import { contains, holdsCell, movedBy, overlaps, rectAround, sameRect } from '../../core/rects.ts'
 import { inOrder, isSameDown, mapRefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { hasSref } from '../../tables/index.ts'
@@ -11,11 +11,22 @@ import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
-import { BlockMove } from '../../workbook/movement.ts'
+import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { asIn, type Known, shapeOf, sharedFormula } from '../lists/shared-formulas.ts'
+import {
+  asIn,
+  beyondBlank,
+  goingOnFrom,
+  isAlike,
+  type Known,
+  missingFormula,
+  newRows,
+  shapeOf,
+  sharedFormula,
+} from '../lists/shared-formulas.ts'
+import { isTotalRow } from '../lists/totals.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -100,38 +111,54 @@ function asRow(
   movement: BlockMove,
   list: Rect,
 ): Calculated | null {
-  const { sheet: from, block, target, dr, dc } = movement
+  const { sheet: from, to, block, target, dr, dc } = movement
   // A rate that all records use is none of their entries.
   if (isRowFixed) return null
   // Entries that were put aside and come back are read there for now: what is read otherwise, the other records say.
   const isAside = from !== sheet || !contains(list, block)
-  const isNear = (isAside || dr === 0) && r >= target.r1 - 1 && r <= target.r2 + 1
+  const isInRow = from === to && dr === 0
+  const isNear = (isAside || isInRow) && r >= target.r1 - 1 && r <= target.r2 + 1
   const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
   const isLike = (row: number): boolean => {
     const tree = row < 0 ? null : sheet.getCell(row, c)?.f
     return !!tree && isSameDown(f!, tree, row - r)
   }
   const known =
-    sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }, c) ??
+    sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1, passesOthers: true }, c) ??
     twoAlike(sheet, r, c, list, movement) ??
     (isAside ? null : [r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
   if (!known) return null
   const like = (row: number): Node => asIn(known, row)
   const shape = shapeOf(known.tree)
-  // A balance begins otherwise than it goes on.
-  const begins = (row: number): boolean => refersTo(like(row + 1), sheet, sheet, { r1: row, c1: c, r2: row, c2: c })
-  const isEntry = (area: Rect): boolean => {
-    const tree = sheet.getCell(area.r1, c)?.f
-    const isRecord = tree && (shapeOf(tree) === shape || begins(area.r1))
-    return isRecord === true && refersTo(like(area.r1), sheet, sheet, area)
+  // A balance begins otherwise than it goes on, from above or from below.
+  const begins = (row: number): boolean =>
+    [row + 1, row - 1].some(at => refersTo(like(at), sheet, sheet, { r1: row, c1: c, r2: row, c2: c }))
+  // It may pass over rows that were inserted blank.
+  const usual = goingOnFrom(like(r), r - 1, beyondBlank(sheet, r, c, -1))
+  /** Whether the entries make a new record, which lacks this formula so far. Below the totals there are none. */
+  const isNew = (): boolean => {
+    if (isInRow || (!to.insertedRows.has(target.r1) && isTotalRow(to, target.r1 - 1, list))) return false
+    const missing = missingFormula(to, newRows(to, target), c)
+    return missing !== null && isAlike(missing, known)
   }
-  // The first record may have no change since the one before it: the second one reads both.
-  const isReadAlike = (area: Rect): boolean =>
-    dr !== 0 &&
-    [r + dr, r + dr + 1, r + dr - 1].some(row => isLike(row) && refersTo(sheet.getCell(row, c)!.f!, sheet, sheet, area))
+  /** Whether some cells belong to a record: this column reads them there, in the same row or in one beside it. */
+  const isEntry = (area: Rect, on: Sheet): boolean => {
+    const near = [area.r1, area.r1 + 1, area.r1 - 1]
+    const reading = near.filter(row => refersTo(like(row), sheet, sheet, area))
+    const isAsKnown = (row: number): boolean => {
+      const tree = on.getCell(row, c)?.f
+      return !!tree && isSameDown(tree, like(row), 0)
+    }
+    // The formula of the record itself may read cells that were put aside.
+    const hasOwn = !!on.getCell(area.r1, c)?.f
+    return (
+      reading.length > 0 &&
+      ((hasOwn ? near : reading).some(isAsKnown) || (!hasOwn && on === to && contains(target, area) && isNew()))
+    )
+  }
   /** A formula that reads a free cell while an entry is put aside, or two change places, as it reads its own record. */
   const withOwnEntry = (): Node | null => {
-    if (shapeOf(f!) === shape) return like(r)
+    if (shapeOf(f!) === shape) return usual
     const missing: RefNode[] = []
     someNode(like(r), node => {
       if (node.t === 'ref' && node.r1 === r && !refersTo(f!, sheet, sheet, inOrder(node))) missing.push(node)
@@ -140,15 +167,10 @@ function asRow(
     if (!begins(r) || cells.length !== 1 || missing.length !== 1) return null
     return mapRefs(f!, ref => (sheetOf(ref, sheet) === from && sameRect(inOrder(ref), cells[0]!) ? missing[0]! : ref))
   }
-  const isUsual = isSameDown(f!, like(r), 0) || (begins(r) && cells.every(({ r1 }) => r1 === r))
-  const areFree = from !== sheet || !cells.some(isEntry)
+  const isUsual = isSameDown(f!, usual, 0) || (begins(r) && cells.every(({ r1 }) => r1 === r))
+  const areFree = from !== sheet || !cells.some(area => isEntry(area, sheet))
   const own = areFree ? withOwnEntry() : isUsual ? f! : null
-  return (
-    own && {
-      tree: own,
-      isReadThere: cells.map(area => movedBy(area, dr, dc)).every(area => isEntry(area) || isReadAlike(area)),
-    }
-  )
+  return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc), to)) }
 }
 
 /** The same for the months of a year, or the weeks of a plan: they stand side by side and calculate alike. */
@@ -206,17 +228,11 @@ const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
       on === sheet && holdsCell({ ...table, r1: cells.r1, r2: cells.r2 }, r, c) && hasSref(f!),
   )
 
-/**
- * For entries that go to another record on the sheet of another month: tells of a formula whether it is there, too, and
- * would stay if they went from one of its records to the other.
- */
-function staysInList({ sheet, to, block, target }: BlockMove): (cell: Cell) => boolean {
-  const within = readersThatStay(new BlockMove(to, block, to, { r: target.r1, c: target.c1 }))
-  const staying = new Map(within.map(({ cell, tree }) => [`${cell.sheet.uid} ${cell.r} ${cell.c}`, tree]))
-  return ({ sheet: on, r, c, f }) => {
-    const tree = on === sheet ? staying.get(`${to.uid} ${r} ${c}`) : undefined
-    return tree !== undefined && isSameDown(f!, tree, 0)
-  }
+/** The list that some cells stand in or beside; rows that were inserted into it may still be blank. */
+function listAround(sheet: Sheet, { r1, c1, r2 }: Rect): Rect {
+  const isInserted = sheet.insertedRows.has(r1)
+  const rows = isInserted ? [beyondBlank(sheet, r1, c1, -1), beyondBlank(sheet, r2, c1, 1)] : [r1]
+  return rectAround(rows.flatMap(r => currentRegion(sheet, r, c1) ?? []))
 }
 
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
@@ -233,35 +249,38 @@ export function readersThatStay(movement: BlockMove): Reader[] {
 
   const isEntry = areTyped(sheet, block)
   const isReadThere = sheet !== to && (isEntry || areRecords(sheet, block)) ? readersThere(movement) : () => false
-  const staysThere = sheet !== to && isEntry && (dr !== 0 || dc !== 0) ? staysInList(movement) : () => false
   const isIn = (table: Table): boolean => [block, target].every(area => contains(recordsOf(table), area))
   const table = sheet === to ? sheet.tables.find(isIn) : undefined
-  const list = isEntry ? (table ?? currentRegion(to, target.r1, target.c1)) : null
-  const isAside = list !== null && sheet === to && dr === 0 && contains(list, block)
+  const list = isEntry ? (table ?? listAround(to, target)) : null
+  // That of another month, which the entries leave.
+  const left = isEntry && sheet !== to ? listAround(sheet, block) : null
+  const isInRow = sheet === to && dr === 0
+  const isAside = list !== null && isInRow && contains(list, block)
   const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
   // A table calculates its columns for each record, also where formulas name these and no cells.
   const isRead = table !== undefined && (dc === 0 || isNamed(to, target, table))
-  const places = dr === 0 ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
+  const places = isInRow ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
   const known = new Set(isRead ? places : [])
   for (const { cell, moved } of readers) {
     const tree = cell.f!
     const { cells } = moved
-    const isRow = list !== null && cell.sheet === to && holdsCell(list, cell.r, cell.c)
-    const records = cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
+    const own = cell.sheet === to ? list : cell.sheet === sheet ? left : null
+    const isRow = own !== null && holdsCell(own, cell.r, cell.c)
+    const records = cells.map(({ r1, c1 }) => (isInRow ? c1 + dc : r1 + dr))
     // A balance reads money in and out: one of them would count twice, the other not at all.
     if (cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))) {
       always.push({ cell, tree })
       if (isRow) for (const one of records) known.add(one)
       continue
     }
-    if (isReadThere(cell, moved) || staysThere(cell)) {
+    if (isReadThere(cell, moved)) {
       always.push({ cell, tree })
       continue
     }
     // Totals may stand below a blank row.
     const isBelow = isAside && cell.sheet === to && cell.c >= list.c1 && cell.c <= list.c2
     const record =
-      (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement, list) : null)
+      (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement, own) : null)
     if (!record) continue
     if (record.isReadThere) {
       for (const one of records) known.add(one)

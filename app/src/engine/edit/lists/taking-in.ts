@@ -2,20 +2,16 @@
 // they get what its records share.
 import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
-import { isSameDown } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { sheetOf } from '../../workbook/formula-references.ts'
 import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { commonStyle } from '../../workbook/style.ts'
 import { moveContents } from '../blocks/index.ts'
-import { readAgain } from '../blocks/moved-records.ts'
 import { showNewRows } from '../charts/index.ts'
-import { isNamedLike, type LeftOut, leftOut, newRows } from '../readers/unread-records.ts'
+import { isNamedLike, type LeftOut, leftOut } from '../readers/unread-records.ts'
 import { isFilled } from '../room.ts'
 import { tableAboveTotals, takeAboveTotals, takeWritten } from '../tables/growing.ts'
 import { closeWithNew } from './closing.ts'
@@ -23,7 +19,7 @@ import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { listAt } from './list.ts'
 import { goOnOverBlank } from './passed-over.ts'
-import { asIn, refsOf, shapeOf, sharedFormula } from './shared-formulas.ts'
+import { newRows, refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 
 /**
@@ -127,35 +123,8 @@ function continueList(found: LeftOut): void {
     // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
     continueFormula(sheet, rows, c, isCalculated)
-    leaveToNew(sheet, rows, c)
     closeWithNew(sheet, records, c)
   }
-}
-
-/**
- * Entries that went from other records to new ones were followed by the formulas of a column, as all moved cells are.
- * The new records have their own now: those of the old ones read their own row again, where nothing is left. The old
- * one may stand on the like sheet of another month, where its balance still goes on from the one above.
- */
-function leaveToNew(sheet: Sheet, rows: NewRows, c: number): void {
-  const { at, count, c1, c2 } = rows
-  const known = sharedFormula(sheet, rows, c)
-  if (!known) return
-  const isNew = (r: number): boolean => r >= at && r < at + count
-  const readers = [...formulasReading(sheet, { r1: at, c1, r2: at + count - 1, c2 })].flatMap(cell => {
-    const { sheet: host, r, f } = cell
-    if (cell.c !== c || (host === sheet && isNew(r))) return []
-    const tree = asIn(known, r)
-    if (shapeOf(tree) !== shapeOf(f!)) return []
-    const own = refsOf(tree)
-    const moved = refsOf(f!).flatMap((ref, i) => (isSameDown(ref, own[i]!, 0) ? [] : [{ ref, left: own[i]! }]))
-    const isLeft = moved.every(
-      ({ ref, left }) =>
-        sheetOf(ref, host) === sheet && isNew(ref.r1) && left.r1 === r && !host.getCell(r, left.c1)?.hasInput,
-    )
-    return isLeft && (host === sheet || moved.length < own.length) ? [{ cell, tree }] : []
-  })
-  readAgain(readers)
 }
 
 function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style): void {

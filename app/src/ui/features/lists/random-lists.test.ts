@@ -1,12 +1,15 @@
 // Lists as people make them, at random, through every command that works on lists: no record is torn apart, no
 // heading or total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and
-// RECORDS try more and longer ones. Then cash books, through many commands in a row: every balance stays right.
+// RECORDS try more and longer ones. Then cash books, through many commands in a row: every balance stays right. And
+// entries that move to new rows, also of another month: all is as if they had been deleted and typed again.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { MAX_COLS } from '../../../engine/core/index.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { pasteText } from '../../testing/sheet-fixture.ts'
+import { inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
 
 /** Numbers from 0 to 1 that are the same for a seed. */
 function randomFrom(seed: number): () => number {
@@ -392,5 +395,93 @@ test('random cash books: balances, shares and sums say what the amounts do, what
       await ON_RECORDS[name]!(app, records, random)
       same(wrongIn(app), [], `Cash book ${seed}: ${done.join(', ')}`)
     }
+  }
+})
+
+// ---- entries that move ----
+
+/** Lists of entries: what is typed, in which columns, and what a column calculates from it. */
+const LISTS_OF_ENTRIES: readonly {
+  headings: string
+  entry: (i: number, amount: number) => string
+  typed: Pick<Rect, 'c1' | 'c2'>
+  calculated: number
+  formula: (r: number) => string
+}[] = [
+  {
+    headings: 'Day|What|In|Out|Balance',
+    entry: (i, amount) => (amount % 2 === 0 ? `${i}|Pay|${amount}|` : `${i}|Shop||${amount}`),
+    typed: { c1: 0, c2: 3 },
+    calculated: 4,
+    formula: r => (r === 2 ? '=C2-D2' : `=E${r - 1}+C${r}-D${r}`),
+  },
+  {
+    headings: 'Time|Minutes|Item',
+    entry: (i, amount) => `|${amount}|i${i}`,
+    typed: { c1: 1, c2: 2 },
+    calculated: 0,
+    formula: r => (r === 2 ? '0.375' : `=A${r - 1}+B${r - 1}/1440`),
+  },
+  {
+    headings: 'Name|One|Two|Sum',
+    entry: (i, amount) => `n${i}|${amount}|${i}`,
+    typed: { c1: 0, c2: 2 },
+    calculated: 3,
+    formula: r => `=SUM(B${r}:C${r})`,
+  },
+]
+
+/** The sheets of two months after entries went to new rows, which then got their formulas: moved, or typed again. */
+async function withNewPlace(seed: number, isMoved: boolean): Promise<string[][]> {
+  const random = randomFrom(seed)
+  for (let i = 0; i < 5; i++) random()
+  const upTo = (count: number): number => Math.floor(random() * count)
+  const { headings, entry, typed, calculated, formula } = LISTS_OF_ENTRIES[upTo(3)]!
+  const app = headlessApp()
+  const months = [app.sheet, app.wb.addSheet('June')]
+  const sizes = months.map(() => 5 + upTo(5))
+  for (const [i, sheet] of months.entries()) {
+    app.activateSheet(sheet)
+    typeRows(app, 'A1', [headings, ...Array.from({ length: sizes[i]! }, (_, at) => entry(at, 1 + upTo(90)))])
+    for (let r = 1; r <= sizes[i]!; r++) app.wb.setInput(sheet, r, calculated, formula(r + 1))
+  }
+  const [may] = months
+  const there = upTo(2)
+  const count = 1 + upTo(2)
+  const rows = (r1: number): Rect => ({ ...typed, r1, r2: r1 + count - 1 })
+  // Between two records, or below the last one.
+  const to = 2 + upTo(sizes[there]!)
+  let from = 2 + upTo(sizes[0]! - count)
+  if (there === 0 && to > from && to < from + count) from = to
+  app.activateSheet(months[there]!)
+  if (to <= sizes[there]!) {
+    app.setSelection({ r1: to, c1: 0, r2: to + count - 1, c2: MAX_COLS - 1 })
+    app.insertRows()
+    if (there === 0 && from >= to) from += count
+  }
+  app.activateSheet(may!)
+  app.setSelection(rows(from))
+  if (isMoved) {
+    await app.cut()
+    app.activateSheet(months[there]!)
+    app.selectCell(to, typed.c1)
+    await app.paste()
+  } else {
+    const inputs = cellsIn(may!, rows(from)).map(({ r, c, input }) => ({ r: r - from + to, c, input: input! }))
+    app.clearContents()
+    app.activateSheet(months[there]!)
+    for (const { r, c, input } of inputs) app.commitEdit({ uid: app.sheet.uid, r, c }, input)
+  }
+  app.setSelection({ r1: to - 1, c1: calculated, r2: to + count - 1, c2: calculated })
+  app.fillDir('down')
+  return months.map(sheet => {
+    app.activateSheet(sheet)
+    return inputsOf(app, 'A1:E14')
+  })
+}
+
+test('entries that move to new rows count there alone, as if they had been deleted and typed again', async () => {
+  for (let seed = 1; seed <= LISTS; seed++) {
+    same(await withNewPlace(seed, true), await withNewPlace(seed, false), `Entries ${seed}`)
   }
 })
