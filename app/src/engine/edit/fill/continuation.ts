@@ -1,7 +1,7 @@
 // How a run of cells goes on when it is filled further: numbers follow their trend, dates go by months or
 // days, texts count up, days and months go by name. A run that fits none of this is repeated.
 import { DAY_NAMES, dateToSerial, MONTH_NAMES, round15, serialToDate } from '../../core/index.ts'
-import { hoursFormat, isDateFormat, isTimeFormat, smallestPart } from '../../format/index.ts'
+import { hoursFormat, isDateFormat, isTimeFormat, showsTimes, smallestPart } from '../../format/index.ts'
 import type { CellValue, Node, Style } from '../../types.ts'
 
 /** What filling looks at in a source cell. */
@@ -105,12 +105,15 @@ function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | 
   const values = cells.flatMap(({ f, value }) => (f === null && typeof value === 'number' ? [value] : []))
   if (values.length < cells.length) return null
   const areDates = cells.every(({ style }) => isDateFormat(style?.numFmt))
+  const format = cells[0]!.style?.numFmt
+  // A single lap time is repeated: hours and days more wouldn't show.
+  if (values.length === 1 && showsTimes(format) && !isTimeFormat(format)) return null
   if (!areDates) return values.length > 1 ? trend(values) : ctrl ? i => round15(values[0]! + i) : null
   if (areTimesOfDay(cells, values)) {
-    const next = values.length > 1 ? trend(onOverMidnight(values)) : ofMoment(values[0]!, cells[0]!.style?.numFmt)
+    const next = values.length > 1 ? trend(onOverMidnight(values)) : ofMoment(values[0]!, format)
     return i => timeOfDay(Number(next(i)))
   }
-  return values.length > 1 ? (byMonths(values) ?? trend(values)) : ofMoment(values[0]!, cells[0]!.style?.numFmt)
+  return values.length > 1 ? (byMonths(values) ?? trend(values)) : ofMoment(values[0]!, format)
 }
 
 /** A text with a number in it: what stands before, the last digits, and what stands behind them. */

@@ -105,6 +105,17 @@ test('dragging the fill handle down continues what the cells begin', () => {
   }
 })
 
+test('a lap time is repeated, with no hours or days that its cell would hide', () => {
+  const app = appWithRows('4:25.6')
+  for (const ctrl of [false, true]) {
+    app.fillDrag(rect('A1'), rect('A1:A3'), ctrl)
+    assert.deepEqual(
+      [1, 2].map(r => app.sheet.getValue(r, 0)),
+      [265.6 / 86_400, 265.6 / 86_400],
+    )
+  }
+})
+
 test('runs are read from their far end upward and to the left, and lines go on by themselves', () => {
   const app = appWithRows('', '', '', 'Item 1|5|=A4', 'Item 2|7|=A5')
   app.fillDrag(rect('A4:C5'), rect('A1:C5'), false)
