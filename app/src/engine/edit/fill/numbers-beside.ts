@@ -97,8 +97,9 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
     if (line.readIn(i).some(([from, to]) => from <= total && to >= top)) return true
   }
   if (!isColumn) return false
-  const filled = line.filledIn(first)
-  const areRecords = filled.length > 2 && filled.join() === line.filledIn(top).join()
+  const [filled, ofTotal] = [line.filledIn(first), line.filledIn(total)]
+  // Records also have entries that nobody adds up.
+  const areRecords = filled.join() === line.filledIn(top).join() && filled.some(at => !ofTotal.includes(at))
   const label = labelOf(sheet, r, c)
   return !areRecords && saysOnlyTotal(label) && label !== line.label
 }

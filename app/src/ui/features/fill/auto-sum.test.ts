@@ -101,6 +101,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|9|7%', 'Net|=SUM(B1:B1)', 'Tax|=SUMIF(C1:C1,7%,B1:B1)*7%', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|10', 'b|20', 'Subtotal|30', 'Post|', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['a|10', 'b|20', 'Sum|=SUM(B1:B2)', 'Post|5', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['a|1|2', 'Subtotal|=SUM(B1:B1)|=SUM(C1:C1)', 'Post|3|4', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|x|1', 'b|y|2', 'Total||=SUM(C1:C2)', 'c|z|3'], 'C5', '=SUM(C4:C4)', 'C4:C4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Income|9', 'Costs|5', 'Result|=B1-B2', 'Start|7', 'End'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
