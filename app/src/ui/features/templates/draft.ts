@@ -50,6 +50,9 @@ export const LOOKS = {
   caption: { size: 10, color: MUTED, hAlign: 'left' },
 } satisfies { [look: string]: StylePatch }
 
+/** What is accepted as a rate. Of more the percent sign was left out: 1 is 100%. */
+export const PERCENTAGE = { type: 'decimal', v1: 0, v2: 0.5 } as const
+
 /** A rectangle by its address, such as "B2:D9". */
 export function area(address: string): Rect {
   const rect = parseArea(address)

@@ -1,6 +1,6 @@
 // An invoice that adds itself up.
 import type { Workbook } from '../../../engine/index.ts'
-import { color, DAY, Draft, daysFromNow, LOOKS, MONEY, MUTED } from './draft.ts'
+import { color, DAY, Draft, daysFromNow, LOOKS, MONEY, MUTED, PERCENTAGE } from './draft.ts'
 
 const LINES = [
   ['Website design, home page', 1, 850],
@@ -60,6 +60,8 @@ export function invoice(): Workbook {
     .put('D27', [['Subtotal']])
     .list(`B${FIRST - 1}:E27`, 'Lines', { hasTotals: true })
     .put('E27', [['=SUM(Lines[Amount])']])
+    // Blank cells below the last line look like room for one more, which nothing would sum up.
+    .accept('B27:C27', { type: 'custom', formula: '=FALSE' }, 'For another line, insert a row above the subtotal.')
     .put('D28', [
       ['Tax rate', 0.08],
       ['Tax', '=ROUND(E27*E28,2)'],
@@ -67,7 +69,8 @@ export function invoice(): Workbook {
     ])
     .style('D27:D29', { color: MUTED })
     .style('E27:E30', { numFmt: MONEY })
-    .style('E28', LOOKS.input, { numFmt: '0.0%' })
+    .style('E28', LOOKS.input, { numFmt: '0.0##%' })
+    .accept('E28', PERCENTAGE, 'Enter the tax rate with a percent sign, such as 8%.')
     .style('D30:E30', LOOKS.total)
     .height(27, 30, 24)
     .put('B32', [['Thank you for your business. Please name the invoice number when you pay.']])

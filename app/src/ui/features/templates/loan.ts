@@ -1,14 +1,12 @@
 // What a loan costs, and how it is paid back month by month.
 import { dateToSerial, serialToDate } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { area, Draft, daysFromNow, LOOKS, MONEY, WHOLE_MONEY } from './draft.ts'
+import { area, Draft, daysFromNow, LOOKS, MONEY, PERCENTAGE, WHOLE_MONEY } from './draft.ts'
 
 /** Months of the longest loan: thirty years. */
 const MONTHS = 360
 const FIRST = 12
 const LAST = FIRST + MONTHS - 1
-/** Of more the percent sign was left out: 1 is 100%. */
-const MOST_INTEREST = 0.5
 /** Points of the chart, from the first day of the loan to its last, however long it runs. */
 const POINTS = 12
 
@@ -28,7 +26,7 @@ export function loan(): Workbook {
     .style('B3:B6', { color: LOOKS.caption.color })
     .style('C3:C6', LOOKS.input)
     .style('C3', { numFmt: MONEY })
-    .style('C4', { numFmt: '0.00%' })
+    .style('C4', { numFmt: '0.00#%' })
     .style('C6', { numFmt: 'mmm d, yyyy' })
     .style('B3:C6', { vAlign: 'middle' })
     .height(3, 6, 32)
@@ -41,11 +39,7 @@ export function loan(): Workbook {
     .style('B9', { numFmt: MONEY })
     .height(9, 9, 32)
   draft
-    .accept(
-      'C4',
-      { type: 'decimal', v1: 0, v2: MOST_INTEREST },
-      'Enter the interest with a percent sign, such as 5.4%.',
-    )
+    .accept('C4', PERCENTAGE, 'Enter the interest with a percent sign, such as 5.4%.')
     .accept('C5', { type: 'whole', v1: 1, v2: MONTHS / 12 }, 'Enter whole years from 1 to 30.')
 
   // Each row goes on from the one above it, and stays blank once the loan is paid: a larger payment that is typed into

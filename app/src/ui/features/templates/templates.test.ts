@@ -58,11 +58,13 @@ for (const { id } of TEMPLATES) {
   })
 }
 
-test('hours and interest are refused where they would count as something else', () => {
+test('hours, interest and taxes are refused where they would count as something else', () => {
   const cases: [id: string, cell: string, right: string[], wrong: string[]][] = [
     ['timesheet', 'C5', ['38.5', '40'], ['38:30', '48:00']],
     ['timesheet', 'F10', ['0', '0.25', '1'], ['0:30', '1:15']],
     ['loan', 'C4', ['0.9%', '6.2%', '0'], ['0.9', '6.2']],
+    ['invoice', 'E28', ['19%', '0', '0.19'], ['19', '8.5', '1']],
+    ['invoice', 'B27', [], ['Another line']],
   ]
   for (const [id, cell, right, wrong] of cases) {
     const [sheet] = buildTemplate(id)!.sheets

@@ -25,7 +25,7 @@ export function timesheet(): Workbook {
   const today = daysFromNow(0)
   const monday = today - ((serialToDate(today).wd + 6) % 7)
   const draft = new Draft('Timesheet', { landscape: true })
-  draft.widths(20, 130, 110, 100, 100, 100, 100, 100).height(1, 1, 40)
+  draft.widths(20, 130, 110, 100, 100, 100, 100, 130).height(1, 1, 40)
   draft
     .put('B1', [['Weekly timesheet']])
     .style('B1', LOOKS.title)
@@ -43,7 +43,7 @@ export function timesheet(): Workbook {
     .put('E4', [[`=G${TOTAL}`, null, `=IF(C5="",0,MAX(0,G${TOTAL}-C5))`, '=E4*C6+G4*C6*0.5']])
     .style('E3:H3', LOOKS.caption)
     .style('E4:H4', LOOKS.figure, { numFmt: '0.00' })
-    .style('H4', { numFmt: '$#,##0' })
+    .style('H4', { numFmt: MONEY })
     .height(3, 6, 28)
     .style('B3:H6', { vAlign: 'middle' })
     .put('E5', [['Overtime is paid one and a half times.']])
