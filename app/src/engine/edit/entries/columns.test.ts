@@ -224,6 +224,9 @@ test('what stands above the heading of a table says nothing of its numbers', () 
     for (const text of [...head, ...counts.map(String)]) finder.add(text)
     assert.equal(finder.find().type, 'whole', name)
   }
+  // Instruments write as many digits as they can tell.
+  const masses = ['0.500', '1.10', '12.5', '125.0', '37.50', '2.25', '18.4', '0.72']
+  assert.deepEqual(stored(['Vera', '1.10.2', 'Mass', ...masses]), ['Vera', '1.10.2', 'Mass', ...masses.map(Number)])
   const towns = Array.from({ length: 12 }, (_, i) => String(10_115 + i))
   for (const list of [
     ['Code', '01067', 'n/a', ...towns],

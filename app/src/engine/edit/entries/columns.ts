@@ -300,7 +300,7 @@ class Column {
   }
   /** Whether some people gave several answers to a question, however many gave one. */
   get #areAnswers(): boolean {
-    return this.#lists >= FEW_LISTS && this.#answers.size <= MOST_ANSWERS
+    return !this.hadNumbers && this.#lists >= FEW_LISTS && this.#answers.size <= MOST_ANSWERS
   }
   get told(): Told {
     return (this.#told ??= this.#tell())
@@ -314,8 +314,7 @@ class Column {
     const { areNames, areDays, arePadded, loseZeros } = this.decimals
     const numbers = this.has(...NUMBERS)
     const hasAmounts = this.has('decimal', 'amount') > 0
-    /** As names, some decimals would keep what they lose as numbers: then a few texts are enough. */
-    const speak = (names: number): boolean => names > 0 && (loseZeros || (!this.hadNumbers && tell(names, numbers)))
+    const tellHere = (...names: Kind[]): boolean => !this.hadNumbers && tell(this.has(...names), numbers)
 
     // Codes are mostly of one length: where others have no zeros in front, 05 is a slip.
     const codes = this.has('code')
@@ -328,13 +327,10 @@ class Column {
       isDoubtful: numbers + this.has(null) < this.texts || areNames || arePadded,
       hasAmounts,
       hasCodes,
-      hasLists:
-        !hasAmounts &&
-        !this.hadNumbers &&
-        this.has('fraction') === 0 &&
-        (this.#areAnswers || tell(this.has('comma', 'several', 'size'), numbers)),
-      hasVersions: areNames || speak(this.has('version')),
-      hasDays: areDays && (arePadded || speak(this.has('dottedDay'))),
+      hasLists: !hasAmounts && this.has('fraction') === 0 && (this.#areAnswers || tellHere('comma', 'several', 'size')),
+      hasVersions: areNames || tellHere('version'),
+      // As numbers, 3.10 and 24.12 would lose what they are: a single whole date is enough there.
+      hasDays: areDays && (arePadded || (loseZeros && this.has('dottedDay') > 0) || tellHere('dottedDay')),
     }
   }
 
