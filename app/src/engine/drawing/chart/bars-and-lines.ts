@@ -189,20 +189,32 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
   }
 }
 
+/** How many places the closest two points stand apart: seven where each date is a week after the last. */
+function closestPoints({ places, order }: Slots): number {
+  if (!places || places.length < 2) return 1
+  const placeAt = (rank: number): number => places[order ? order[rank]! : rank]!
+  let closest = Number.POSITIVE_INFINITY
+  for (let rank = 1; rank < places.length && closest > 1; rank++) {
+    closest = Math.min(closest, Math.abs(placeAt(rank) - placeAt(rank - 1)))
+  }
+  return Math.max(1, closest)
+}
+
 function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer, slots: Slots, axes: Axes): void {
   const { marks } = sketch
   const { chart } = data
   const wantsMarkers = chart.markers && stacking === 'none'
+  const apart = axes.each * closestPoints(slots)
   for (const { series, tops } of stacked) {
     const value = (v: number): number => axes.value(v, series.secondary)
     const corners = cornersOf(tops, { slots, at: axes.at, each: axes.each, value })
     const of = { kind: 'series', series: series.place } as const
-    const width = series.lineWidth ?? (axes.each < DENSE ? DENSE_WIDTH : LINE_WIDTH)
+    const width = series.lineWidth ?? (apart < DENSE ? DENSE_WIDTH : LINE_WIDTH)
     const within = axes.clip(series.secondary)
     const line = series.isSmooth ? smoothed(corners) : corners
     const { dash } = series
     if (width > 0) marks.push({ t: 'path', ...line, line: series.color, width, ...(dash && { dash }), within, of })
-    if ((wantsMarkers || width === 0) && axes.each >= CLOSEST_MARKERS) {
+    if ((wantsMarkers || width === 0) && apart >= CLOSEST_MARKERS) {
       marks.push({ t: 'dots', ...corners, size: MARKER, ...series.marker, fill: series.color, within, of })
       continue
     }

@@ -211,6 +211,26 @@ test('dates stand in the order of time, as far apart as they are', () => {
   assert.equal(Math.round((x[2]! - x[0]!) / (x[1]! - x[0]!)), 4)
 })
 
+test('lines by the week show their markers, and those by the day only where these have room', () => {
+  const cases: [step: number, count: number, expected: boolean][] = [
+    [7, 20, true],
+    [-7, 20, true],
+    [1, 20, true],
+    [1, 140, false],
+  ]
+  for (const [step, count, expected] of cases) {
+    const days = Array.from({ length: count }, (_, i) => new Date(Date.UTC(2024, 5, 3 + step * i)))
+    const rows = days.map((day, i) => `${day.getUTCMonth() + 1}/${day.getUTCDate()}/${day.getUTCFullYear()}|${120 + i}`)
+    const { sheet, rect } = sheetWith('Day|Pressure', ...rows)
+    const { marks } = sceneOf(sheet, chartOf(sheet, rect, 'line', 'markers', { markers: true, legend: 'none' }))
+    assert.equal(
+      marks.some(({ t }) => t === 'dots'),
+      expected,
+      `${step} ${count}`,
+    )
+  }
+})
+
 test('a chart by months or years names its first date, whatever the day', () => {
   const dates = (count: number, months: number, day: number): string[] =>
     Array.from({ length: count }, (_, i) => {
