@@ -423,6 +423,46 @@ test('a message that comes between two keys takes none of them', async () => {
   await page.clock.resume()
 })
 
+test('a message takes no keys that a busy computer brings to it late', async () => {
+  const cases: [begun: string, after: string[], stored: string[]][] = [
+    ['New', [' York', 'Rome'], ['New York', 'Rome']],
+    ['12', ['', '34'], ['12', '34']],
+  ]
+  for (const [begun, after, stored] of cases) {
+    await page.evaluate(() => app.activateSheet(app.wb.addSheet()))
+    await page.keyboard.type(begun)
+    await page.evaluate(() => {
+      const timeStamp = performance.now()
+      const isLate = (event: Event): unknown => Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+      addEventListener('keydown', isLate, { capture: true, once: true })
+      void app.dialogs.alert('The file has been read.')
+    })
+    await page.clock.runFor(2000)
+    await enter(...after)
+    await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+    await page.waitForFunction(count => app.sheet.cells.size >= count && !app.editor.active, stored.length)
+    assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
+  }
+  // The message comes of an entry that took seconds.
+  await page.evaluate(() => {
+    app.activateSheet(app.wb.addSheet())
+    const { dialogs, editor } = app
+    const { commit } = editor
+    editor.commit = (...how) => {
+      editor.commit = commit
+      const isDone = editor.commit(...how)
+      const now = performance.now.bind(performance)
+      performance.now = () => now() + 5000
+      void dialogs.alert('That took long.')
+      return isDone
+    }
+  })
+  await enter('12', '34')
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.sheet.cells.size >= 2 && !app.editor.active)
+  assert.deepEqual(await column(0, 3), ['12', '34', ''])
+})
+
 test('a refused entry can be corrected with the keyboard', async () => {
   await page.evaluate(
     rule => void app.sheet.validations.push({ range: { r1: 0, c1: 0, r2: 9, c2: 0 }, ...rule }),

@@ -33,12 +33,15 @@ let isPressing = false
 const UNREAD = 1000
 interface Press {
   event: KeyboardEvent
-  at: number
+  /** When all that it did was done: a busy computer may take long for it. */
+  doneAt: number
 }
 /** The key that was pressed last, and the last one before a message came. */
 let latest: Press | null = null
 let interrupted: Press | null = null
-const isFresh = (press: Press | null): press is Press => press !== null && performance.now() - press.at < UNREAD
+/** Whether a key was pressed a moment before a time, as `performance.now()` counts. */
+const isJustBefore = (press: Press | null, time: number): press is Press =>
+  press !== null && time - press.doneAt < UNREAD
 
 /** Whether a key types a character, also with AltGr or a Mac's Option key. */
 function isCharacter(event: KeyboardEvent): boolean {
@@ -153,7 +156,7 @@ const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
  */
 export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
   if (areEntries && kept.length > 0) return true
-  if (!isFresh(latest)) return false
+  if (!isJustBefore(latest, performance.now())) return false
   const { key, target } = latest.event
   const isEntry =
     boxes.some(box => box === target) || (target instanceof Element && target.closest('.userForm') !== null)
@@ -166,7 +169,8 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
  * message.
  */
 export function isTypedOn(event: KeyboardEvent): boolean {
-  const before = isFresh(interrupted) ? interrupted.event : undefined
+  // It may have been pressed long before it comes here, and before the message showed.
+  const before = isJustBefore(interrupted, event.timeStamp) ? interrupted.event : undefined
   if (before && ACROSS.test(before.key) && ACROSS.test(event.key)) return true
   const last = keyOf(kept.at(-1)) ?? before
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
@@ -223,7 +227,11 @@ export function catchEarlyKeys(): void {
   addEventListener(
     'keydown',
     event => {
-      latest = { event, at: performance.now() }
+      const press: Press = { event, doneAt: Number.POSITIVE_INFINITY }
+      latest = press
+      setTimeout(() => {
+        press.doneAt = performance.now()
+      })
       const isEarly = isAwaited(event) || isPressing
       if (isEarly && event.isTrusted && !event.isComposing && event.keyCode !== 229) keepKey(event)
     },
