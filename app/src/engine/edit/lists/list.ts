@@ -124,3 +124,23 @@ export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null 
   const below = { ...rows, r1: next, r2: dataBottom(sheet, { ...rows, r1: next, r2: next }) }
   return isLike && isRecord && verdict(sheet, below) !== true ? gap : null
 }
+
+/** Fewer records may stand beside another small list of as many. */
+const LEAST_BESIDE = 3
+
+/**
+ * The blank column next to a list beyond which another one takes the same rows: mostly it is one list into which a
+ * column was inserted. Null without any.
+ */
+export function gapBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null {
+  const isAlike = (c: number): boolean => {
+    const isNamed = c >= 0 && c < MAX_COLS && sheet.getValue(r1, c) !== null
+    const other = isNamed && r2 - r1 >= LEAST_BESIDE ? listAt(sheet, r1, c) : null
+    return other?.r1 === r1 && other.r2 === r2
+  }
+  const sides = [
+    { blank: c1 - 1, beyond: c1 - 2 },
+    { blank: c2 + 1, beyond: c2 + 2 },
+  ]
+  return sides.find(({ beyond }) => isAlike(beyond))?.blank ?? null
+}

@@ -1,10 +1,11 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
 
+import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
-import { type List, listAt } from '../../../../engine/edit/lists/list.ts'
+import { gapBeside, type List, listAt } from '../../../../engine/edit/lists/list.ts'
 import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
 import { subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
 import { noteReadersByPlace } from '../../../../engine/edit/readers/by-place.ts'
@@ -53,6 +54,9 @@ const readsElsewhere = ({ moving, fixed }: Reading): string =>
 
 const notInTime = (date: string): string =>
   `Dates before 1900, such as "${date}", are texts and sorted as such. To sort by time, put the years into a column of their own.`
+
+const staysBeside = (column: number): string =>
+  `What stands beyond the blank column ${colToName(column)} wasn't sorted. If it belongs to these records, undo this, and select all of it first.`
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null
@@ -190,7 +194,13 @@ const operations = {
       tellNearest?.()
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      const wrong = [others && noLongerMatch(others()), moved && readsElsewhere(moved), early && notInTime(early)]
+      const gap = gapBeside(sheet, block)
+      const wrong = [
+        gap !== null && staysBeside(gap),
+        others && noLongerMatch(others()),
+        moved && readsElsewhere(moved),
+        early && notInTime(early),
+      ]
       const said = wrong.filter(Boolean).join(' ')
       if (said) toastOfChange(said, 12_000)
       tellGap(this, block, 'sorted')

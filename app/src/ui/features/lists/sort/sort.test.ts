@@ -293,6 +293,24 @@ test('sorting tells of formulas that take the nearest entry of a list that no lo
   }
 })
 
+test('sorting tells when a blank column parts the list', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [rows: string[], selected: string, isTold: boolean][] = [
+    [['Name||Mail|Age', 'Zoe||z@x|5', 'Ann||a@x|7', 'Kim||k@x|9'], 'D2', true],
+    [['Name||Mail|Age', 'Zoe||z@x|5', 'Ann||a@x|7', 'Kim||k@x|9'], 'A2', true],
+    [['Name||Mail|Age', 'Zoe||z@x|5', 'Ann||a@x|7', 'Kim||k@x|9'], 'A1:D4', false],
+    [['Name||Town|People', 'Zoe||Ulm|5', 'Ann||Rom|7', 'Kim||Bonn|9', 'Eve'], 'D2', false],
+    [['Name||Note', 'Zoe', 'Ann', 'Kim||x'], 'A2', false],
+  ]
+  for (const [rows, selected, isTold] of cases) {
+    const app = appWithRows(...rows)
+    told.mock.resetCalls()
+    app.setSelection(rect(selected))
+    app.sortQuick(1)
+    assert.equal(/^What stands beyond the blank column B/.test(String(told.mock.calls[0]?.arguments)), isTold, selected)
+  }
+})
+
 test('records that read another workbook go on reading the same cells there', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const app = appWithRows('Name|Price', 'Zoe', 'Ann')
