@@ -15,17 +15,7 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import {
-  asIn,
-  beyondBlank,
-  goingOnFrom,
-  isAlike,
-  type Known,
-  missingFormula,
-  newRows,
-  shapeOf,
-  sharedFormula,
-} from '../lists/shared-formulas.ts'
+import { asIn, beyondBlank, goingOnFrom, type Known, shapeOf, sharedFormula } from '../lists/shared-formulas.ts'
 import { isTotalRow } from '../lists/totals.ts'
 
 /** A formula that refers to moved cells. */
@@ -135,26 +125,26 @@ function asRow(
     [row + 1, row - 1].some(at => refersTo(like(at), sheet, sheet, { r1: row, c1: c, r2: row, c2: c }))
   // It may pass over rows that were inserted blank.
   const usual = goingOnFrom(like(r), r - 1, beyondBlank(sheet, r, c, -1))
-  /** Whether the entries make a new record, which lacks this formula so far. Below the totals there are none. */
+  const isAsKnown = (row: number, on: Sheet): boolean => {
+    const tree = on.getCell(row, c)?.f
+    return !!tree && isSameDown(tree, like(row), 0)
+  }
+  /** Whether the entries make a new record, which lacks this formula so far: those beside it have one. */
   const isNew = (): boolean => {
-    if (isInRow || (!to.insertedRows.has(target.r1) && isTotalRow(to, target.r1 - 1, list))) return false
-    const missing = missingFormula(to, newRows(to, target), c)
-    return missing !== null && isAlike(missing, known)
+    const { r1, r2 } = target
+    if (isInRow || to.getCell(r1, c)?.hasInput) return false
+    const beside = [beyondBlank(to, r1, c, -1), beyondBlank(to, r2, c, 1)]
+    const isRecord = beside.some(row => to.getCell(row, c)?.f && !isTotalRow(to, row, list))
+    return isRecord && [1, 2, 3].some(away => isAsKnown(r1 - away, to) || isAsKnown(r2 + away, to))
   }
   /** Whether some cells belong to a record: this column reads them there, in the same row or in one beside it. */
   const isEntry = (area: Rect, on: Sheet): boolean => {
     const near = [area.r1, area.r1 + 1, area.r1 - 1]
     const reading = near.filter(row => refersTo(like(row), sheet, sheet, area))
-    const isAsKnown = (row: number): boolean => {
-      const tree = on.getCell(row, c)?.f
-      return !!tree && isSameDown(tree, like(row), 0)
-    }
+    if (reading.length === 0) return false
     // The formula of the record itself may read cells that were put aside.
-    const hasOwn = !!on.getCell(area.r1, c)?.f
-    return (
-      reading.length > 0 &&
-      ((hasOwn ? near : reading).some(isAsKnown) || (!hasOwn && on === to && contains(target, area) && isNew()))
-    )
+    if (on.getCell(area.r1, c)?.f) return near.some(row => isAsKnown(row, on))
+    return reading.some(row => isAsKnown(row, on)) || (on === to && contains(target, area) && isNew())
   }
   /** A formula that reads a free cell while an entry is put aside, or two change places, as it reads its own record. */
   const withOwnEntry = (): Node | null => {
@@ -231,7 +221,7 @@ const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
 /** The list that some cells stand in or beside; rows that were inserted into it may still be blank. */
 function listAround(sheet: Sheet, { r1, c1, r2 }: Rect): Rect {
   const isInserted = sheet.insertedRows.has(r1)
-  const rows = isInserted ? [beyondBlank(sheet, r1, c1, -1), beyondBlank(sheet, r2, c1, 1)] : [r1]
+  const rows = isInserted ? [beyondBlank(sheet, r1, c1, -1), beyondBlank(sheet, r2, c1, 1)] : [r1, r2]
   return rectAround(rows.flatMap(r => currentRegion(sheet, r, c1) ?? []))
 }
 

@@ -13,7 +13,7 @@
 //   ../readers/unread-records.ts   records that their list doesn't have yet
 //   ../tables/calculated.ts        the calculated columns of tables
 //   ../tables/growing.ts           copies of records read what the others of their table do
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { MAX_COLS } from '../../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -41,16 +41,6 @@ export interface ListRows {
   /** The list is a table: its first and last row are known for sure. */
   isTable?: boolean
 }
-
-/** New rows as they are when their list reaches a few rows further at most. */
-export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => ({
-  at: r1,
-  count: r2 - r1 + 1,
-  first: Math.max(0, r1 - 3),
-  last: Math.min(MAX_ROWS - 1, r2 + 3),
-  isInserted: insertedRows.has(r1),
-  passesOthers: true,
-})
 
 /** Some columns that stand side by side. */
 export type Columns = Pick<Rect, 'c1' | 'c2'>

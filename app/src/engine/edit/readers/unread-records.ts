@@ -12,7 +12,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { goesOnAbove } from '../lists/headings.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
-import { beyondBlank, MOST_PASSED, missingFormula, newRows, refsOf } from '../lists/shared-formulas.ts'
+import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from '../lists/shared-formulas.ts'
 import { subtotalElsewhere } from '../lists/subtotals.ts'
 import { isSum, repeats } from '../lists/totals.ts'
 import { isFilled } from '../room.ts'
@@ -392,6 +392,16 @@ function whoLeavesOut(sheet: Sheet, records: Rect, below: number, readers: reado
   if (isTotalRow(sheet, below, records) && readers.some(({ reader }) => reader === below)) return 'totalsBelow'
   return readers.some(({ isTotal }) => isTotal) ? 'totals' : 'lookups'
 }
+
+/** New rows as they are when their list reaches a few rows further at most. */
+export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => ({
+  at: r1,
+  count: r2 - r1 + 1,
+  first: Math.max(0, r1 - 3),
+  last: Math.min(MAX_ROWS - 1, r2 + 3),
+  isInserted: insertedRows.has(r1),
+  passesOthers: true,
+})
 
 /**
  * Some rows with the records right above and below them that were inserted, too, and calculate nothing yet: the
