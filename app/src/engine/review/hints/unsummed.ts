@@ -9,22 +9,29 @@ import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
+type Columns = Pick<Rect, 'c1' | 'c2'>
+
 /** Rows at the top of written cells that are looked at: headings may stand above the first record. */
 const TOP_ROWS = 3
 
+/** What counts entries such as the crosses of a list of who was there. */
+const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF', 'SUMPRODUCT'])
+
 /**
- * The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null.
+ * The columns that a total in some row takes, which reads what stands left of some columns, but not all of these; or
+ * null.
  */
-function endOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): number | null {
-  let end: number | null = null
-  // COUNT(B2:C2)=2 only asks whether there is something to calculate.
+function columnsOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): Columns | null {
+  let taken: Columns | null = null
+  // COUNT(B2:C2)=2 only asks whether there is something to calculate; COUNTIF(B2:C2,"x")=0 is about the crosses.
   const isAsked = (call: Node): boolean =>
+    !(names === COUNTING_TEXTS && call.t === 'fn' && call.name === 'COUNTIF') &&
     someNode(total, node => isComparison(node) && (node.a === call || node.b === call))
   const endsBefore = (ref: Node): boolean => {
     if (ref.t !== 'ref' || ref.deleted || ref.kind !== 'range' || ref.sheet !== undefined) return false
     // Who writes the whole list again knows what its totals leave out.
     const isMissed = ref.r1 === r && ref.r2 === r && ref.c1 < c1 && ref.c2 >= c1 - 1 && ref.c2 < c2
-    if (isMissed) end = ref.c2
+    if (isMissed) taken = { c1: ref.c1, c2: ref.c2 }
     return isMissed
   }
   // An average may be weighted or rounded.
@@ -33,21 +40,25 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): n
   // Hours may need both times to be there, and take the break off by itself.
   const isRead = (ref: Node): boolean =>
     ref.t === 'ref' && !ref.deleted && ref.sheet === undefined && ref.r1 === r && ref.r2 === r && ref.c2 === c2
-  return someNode(total, isRead) ? null : end
+  return someNode(total, isRead) ? null : taken
 }
 
-/** What counts entries such as the crosses of a list of who was there. */
-const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF', 'SUMPRODUCT'])
+/** Rows above and below an entry in which others of its kind are looked for: many of a list may have none. */
+const ROWS_AROUND = 50
 
-/** The same for what was written last in a row: a number, or a text that the total counts further left, too. */
+/**
+ * The column where such a total ends, for what was written last in a row: a number, or a text that the totals of the
+ * list count further left, too. It may be the first one of its row.
+ */
 function endBefore(sheet: Sheet, r: number, cells: Rect): number | null {
   const value = sheet.getValue(r, cells.c2)
   const total = sheet.getCell(r, cells.c2 + 1)?.f
   if (!total || (typeof value !== 'number' && typeof value !== 'string')) return null
-  if (typeof value === 'number') return endOfTotal(total, r, cells)
-  const end = endOfTotal(total, r, cells, COUNTING_TEXTS)
-  const isCounted = end !== null && sheet.iterValues({ r1: r, c1: 0, r2: r, c2: end }).some(([, , v]) => v === value)
-  return isCounted ? end : null
+  if (typeof value === 'number') return columnsOfTotal(total, r, cells)?.c2 ?? null
+  const counted = columnsOfTotal(total, r, cells, COUNTING_TEXTS)
+  if (!counted) return null
+  const around = { ...counted, r1: Math.max(0, r - ROWS_AROUND), r2: r + ROWS_AROUND }
+  return sheet.iterValues(around).some(([, , v]) => v === value) ? counted.c2 : null
 }
 
 /** Says which totals right beside some cells end before the last column of these; null when none does. */

@@ -51,10 +51,28 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'x', "The totals in column D don't include column C."],
     [['x|x||=SUMPRODUCT((A1:B1="x")*A$2:B$2)', '3|4'], 'C1', 'x', "The totals in column D don't include column C."],
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'ill', null],
+    // The first cross of a dish counts as those of the others do, also for who only asks whether there is one.
+    [
+      ['Pie|x|||=COUNTIF(B1:C1,"x")', 'Rice||||=COUNTIF(B2:C2,"x")'],
+      'D2',
+      'x',
+      "The totals in column E don't include column D.",
+    ],
+    [
+      ['Rice||||=IF(COUNTIF(B1:C1,"x")=0,"safe","")', 'Pie||x||=IF(COUNTIF(B2:C2,"x")=0,"safe","")'],
+      'D1',
+      'x',
+      "The totals in column E don't include column D.",
+    ],
+    [['Pie|x|||=COUNTIF(B1:C1,"x")', 'Rice||||=COUNTIF(B2:C2,"x")'], 'D2', 'cold', null],
+    [['Ann|9|17||=IF(COUNTA(B1:C1)=2,C1-B1,"")', 'Bob|ill|||=IF(COUNTA(B2:C2)=2,C2-B2,"")'], 'D2', 'ill', null],
     [['x|x||=SUM(A1:B1)'], 'C1', 'x', null],
     // The formula takes the break off by itself.
     [['8|17||=IF(COUNT(A1:B1)=2,B1-A1-C1,"")'], 'C1', '1', null],
     [['1|2||=IF(COUNT(A1:B1)=2,B1-A1,0)'], 'C1', '3', null],
+    [['1|2||=IF(COUNTIF(A1:B1,">0")=2,B1-A1,0)'], 'C1', '3', null],
+    // A stand-in's name is no cross, though others have it.
+    [['Ann|x|||=COUNTA(B1:C1)', 'Bob|x|||=COUNTA(B2:C2)'], 'D2', 'Ann', null],
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],
     [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
     [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],
