@@ -1,9 +1,10 @@
 // What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from the
-// record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. Rows that sum
-// up others stay between their groups.
+// record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A date that is
+// a day after that of another record is its own record's, though, and goes along. Rows that sum up others stay between
+// their groups.
 import { addr, numbersFrom } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
-import { someNode } from '../../parser/index.ts'
+import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
@@ -16,9 +17,21 @@ export interface SortPlan {
   groups: readonly (readonly number[])[]
   /** Columns whose contents keep their places. Formats and notes go with the records all the same. */
   kept: ReadonlySet<number>
+  /** Columns that go along, and whose formulas read the same records afterwards. */
+  linked: ReadonlySet<number>
 }
 
 // ---- formulas that go on from the record above ----
+
+const isBlankText = (node: Node): boolean => node.t === 'str' && node.v === ''
+
+/** A formula without the question whether there is a record, as in =IF(B3="","",A2+1). */
+function withoutQuestion(tree: Node): Node {
+  if (tree.t !== 'fn' || tree.name !== 'IF') return tree
+  const [asked, ...values] = tree.args
+  const isQuestion = asked && isComparison(asked) && (isBlankText(asked.a) || isBlankText(asked.b))
+  return isQuestion ? { ...tree, args: values } : tree
+}
 
 interface Reading {
   /** Cells in other rows, which are others in each record. */
@@ -37,7 +50,7 @@ function isOffset(node: Node, r: number): boolean {
 
 function readingOf({ tree, r, c }: Formula): Reading {
   const reading = { others: false, own: false }
-  someNode(tree, node => {
+  someNode(withoutQuestion(tree), node => {
     if (isOffset(node, r)) reading.others = true
     if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
     const isOther = (!node.ar1 && node.r1 !== r) || (!node.ar2 && node.r2 !== r)
@@ -65,6 +78,45 @@ function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | n
   }
   sheet.cells.eachDown(c, r1, r2, add)
   return count * 2 >= r2 - r1 ? running : null
+}
+
+// ---- values made from another record's ----
+
+/** Whether a formula makes its value of another one in its column, and of nothing else among the records. */
+function isLink({ tree, r, c }: Formula, { r1, r2 }: Rect): boolean {
+  const isElse = (node: Node): boolean => {
+    if (node.t === 'sref' || isOffset(node, r)) return true
+    if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
+    if ((node.ar1 && node.ar2) || node.r2 < r1 || node.r1 > r2) return false
+    return node.kind !== 'cell' || node.c1 !== c || node.r1 === r
+  }
+  return !someNode(withoutQuestion(tree), isElse)
+}
+
+const isReference = (node: Node): boolean => node.t === 'ref'
+const isOne = (node: Node): boolean => node.t === 'num' && node.v === 1
+
+/** Whether a formula counts on from another record. */
+const countsOn = ({ tree }: Formula): boolean =>
+  someNode(
+    tree,
+    node => node.t === 'bin' && node.op === '+' && [node.a, node.b].some(isOne) && [node.a, node.b].some(isReference),
+  )
+
+/**
+ * Whether the formulas of a column that read other records make values which belong to their own ones, as dates do that
+ * are a week after another one. Numbers that count from 1 belong to the places, unless the list is sorted by them.
+ */
+function isLinked(sheet: Sheet, c: number, records: Rect, isKey: boolean): boolean {
+  const { r1, r2 } = records
+  const known = new Map<Formula, boolean>()
+  let isCount = !isKey && Number(sheet.getValue(r1, c)) <= 1
+  sheet.cells.eachDown(c, r1, r2, ({ formula }) => {
+    if (!formula || known.has(formula) || !readingOf(formula).others) return
+    known.set(formula, isLink(formula, records))
+    isCount &&= countsOn(formula)
+  })
+  return known.size > 0 && !isCount && [...known.values()].every(Boolean)
 }
 
 /** Whether a cell has a value that a balance begins with: a number that comes from no entry of its own record. */
@@ -107,17 +159,24 @@ function groupsBetween(sheet: Sheet, records: Rect, summaries: readonly number[]
   return groups.filter(group => group.length > 0)
 }
 
-/** How the records of a list are sorted; `inGroups` has them stay between the rows that sum up others. */
-export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPlan {
+/**
+ * How the records of a list are sorted by some columns; `inGroups` has them stay between the rows that sum up others.
+ */
+export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: readonly number[] = []): SortPlan {
   const { r1, c1, r2, c2 } = records
   const arrays = arraysIn(sheet, records)
   const kept = new Set<number>()
+  const linked = new Set<number>()
   // The first record stays on top when the formulas of a column go on from its value.
   let isOpened = false
   for (const { c1: first, c2: last } of arrays)
     for (let c = Math.max(c1, first); c <= Math.min(c2, last); c++) kept.add(c)
   for (const c of formulaColumns(sheet, records)) {
     if (kept.has(c)) continue
+    if (isLinked(sheet, c, records, by.includes(c))) {
+      linked.add(c)
+      continue
+    }
     const running = runningIn(sheet, c, r1, r2)
     if (!running) continue
     kept.add(c)
@@ -127,7 +186,7 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPl
   }
   const area = isOpened ? { r1: r1 + 1, c1, r2, c2 } : records
   const groups = inGroups ? groupsBetween(sheet, area, summaryRows(sheet, area)) : [movingRows(sheet, area.r1, area.r2)]
-  return { groups, kept }
+  return { groups, kept, linked }
 }
 
 /** Why the records of a list can't be sorted by some columns, as a sentence; null when they can. */

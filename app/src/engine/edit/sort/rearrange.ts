@@ -2,10 +2,10 @@
 // Formulas take their relative references along. None of this knows the window.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { contains, movedBy, overlaps } from '../../core/rects.ts'
-import { isKept, shiftAst, shiftHere } from '../../parser/index.ts'
+import { isKept, mapRefs, shiftAst, shiftHere } from '../../parser/index.ts'
 import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
-import type { CellValue, Rect, Style } from '../../types.ts'
+import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Formula } from '../../workbook/formula.ts'
 import { writeCell } from '../../workbook/input.ts'
@@ -121,8 +121,32 @@ function movedFormula(formula: Formula, from: number, r: number, c: number): For
   return new Formula(sheet, r, c, bindImplicit(tree, sheet, r, c))
 }
 
+/** The formula of a cell in row `from` as it reads in row `r` if it goes on reading the same single records. */
+const linkedTree = (formula: Formula, from: number, r: number, moves: Moves): Node =>
+  mapRefs(formula.treeAt(from), ref => {
+    const isRecord = ref.sheet === undefined && ref.r1 === ref.r2 && ref.r1 !== from && !ref.ar1 && !ref.deleted
+    if (!isRecord) return shiftHere(ref, r - from, 0)
+    const row = moves.to(ref.r1)
+    return row < 0 ? ref : { ...ref, r1: row, r2: row }
+  })
+
+/** Has the formulas of a column that stay where they are go on reading the records that moved. */
+function relinkStaying(sheet: Sheet, c: number, { r1, r2 }: Rect, moves: Moves): void {
+  const staying: [cell: Cell, now: Formula][] = []
+  sheet.cells.eachDown(c, r1, r2, cell => {
+    const { r, formula } = cell
+    if (!formula || moves.from(r) >= 0) return
+    const tree = linkedTree(formula, r, r, moves)
+    if (tree !== formula.treeAt(r)) staying.push([cell, new Formula(sheet, r, c, tree)])
+  })
+  for (const [{ r, typed, style, result }, now] of staying) writeCell(sheet, r, c, now, typed, style, result)
+}
+
+/** Gives the formula of a cell in row `from` as it reads in another cell. */
+type Take = typeof movedFormula
+
 /** Moves the cells of some blocks one by one, wherever there are any. */
-function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: boolean): void {
+function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: boolean, take: Take): void {
   const cells = saveCells(sheet, blocks)
   sheet.wb.writeMany(countSaved(cells), () => {
     // What moves away from a place that nothing moves to leaves it empty.
@@ -138,7 +162,7 @@ function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: 
       const to = moves.to(byRows ? r : c)
       if (to < 0) return
       const [row, col] = byRows ? [to, c] : [r, to]
-      const moved = content instanceof Formula ? movedFormula(content, r, row, col) : content
+      const moved = content instanceof Formula ? take(content, r, row, col) : content
       const own = style === EMPTY_STYLE && !sheet.layerStyle(row, col) ? undefined : style
       const there = sheet.getCell(row, col)
       // A cell that was only formatted, and is no longer, counts as stored for the first time.
@@ -165,7 +189,7 @@ function fullColumns(sheet: Sheet, { r1, c1, r2, c2 }: Rect, moves: Moves, kept:
 }
 
 /** Moves the cells of a full column. Its contents are laid side by side, so that rows far apart are found quickly. */
-function moveColumn(sheet: Sheet, c: number, moves: Moves): void {
+function moveColumn(sheet: Sheet, c: number, moves: Moves, take: Take): void {
   const { first, last } = moves
   const size = last - first + 1
   const contents = new Array<Formula | CellValue>(size).fill(null)
@@ -187,7 +211,7 @@ function moveColumn(sheet: Sheet, c: number, moves: Moves): void {
     const content = contents[i]!
     const style = styles[i]
     const own = style === EMPTY_STYLE && !sheet.layerStyle(r, c) ? undefined : style
-    const moved = content instanceof Formula ? movedFormula(content, from, r, c) : content
+    const moved = content instanceof Formula ? take(content, from, r, c) : content
     writeCell(sheet, r, c, moved, typed[i]!, own, results[i])
   }
 }
@@ -301,7 +325,8 @@ function placeAfter(rect: Rect, block: Rect, moves: Moves, byRows: boolean): Rec
 
 /**
  * Moves rows of a block, or its columns. Where they change places, borders stay. The contents of columns that are
- * `kept` stay, too. The caller makes it a step and recalculates.
+ * `kept` stay, too, and the formulas of those that are `linked` go on reading the same rows. The caller makes it a step
+ * and recalculates.
  */
 export function rearrange(
   sheet: Sheet,
@@ -309,6 +334,7 @@ export function rearrange(
   moves: Moves,
   byRows: boolean,
   kept: ReadonlySet<number> = new Set(),
+  linked: ReadonlySet<number> = new Set(),
 ): void {
   const { wb } = sheet
   const { r1, c1, r2, c2 } = block
@@ -323,13 +349,16 @@ export function rearrange(
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}
   const giveLooks = keepLooks(sheet, block, moves, byRows)
+  const take: Take = (formula, from, r, c) =>
+    linked.has(c) ? new Formula(sheet, r, c, linkedTree(formula, from, r, moves)) : movedFormula(formula, from, r, c)
   const waiting = [...sheet.unfitted]
   const columns = byRows && moves.areSwapped ? fullColumns(sheet, block, moves, kept) : []
   wb.writeMany(columns.length * moves.count, () => {
-    for (const c of columns) moveColumn(sheet, c, moves)
+    for (const c of columns) moveColumn(sheet, c, moves, take)
     // Those with gaps, such as notes, go cell by cell.
     const others = partsBetween(block, new Set([...kept, ...columns]))
-    if (others.length > 0) moveCells(sheet, others, moves, byRows)
+    if (others.length > 0) moveCells(sheet, others, moves, byRows, take)
+    for (const c of linked) relinkStaying(sheet, c, block, moves)
   })
   for (const c of kept) moveFormats(sheet, c, moves)
   putBordersBack()

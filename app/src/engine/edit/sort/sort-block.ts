@@ -49,8 +49,9 @@ export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], o
     rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
     return
   }
-  const { groups, kept } = planSort(sheet, recordsOf(sheet, block, header), inGroups)
+  const by = keys.flatMap(({ col }) => col ?? [])
+  const { groups, kept, linked } = planSort(sheet, recordsOf(sheet, block, header), inGroups, by)
   const sorted = groups.map(rows => sortedRows(sheet, rows, keys, caseSensitive))
-  rearrange(sheet, block, new Moves(groups.flat(), sorted.flat()), true, kept)
+  rearrange(sheet, block, new Moves(groups.flat(), sorted.flat()), true, kept, linked)
   if (keys[0]) noteSort(sheet, block, keys[0])
 }

@@ -426,6 +426,12 @@ test('formulas that go on from the record above keep their places, and so do the
       [100, 110, 140],
     ],
     ['numbers', ['Day|Paid|No', '3|a|1', '1|b|=C2+1', '2|c|=C3+1'], ['1|b|1', '2|c|=C2+1', '3|a|=C3+1'], [1, 2, 3]],
+    [
+      'numbers in use',
+      ['Day|Paid|No', '3|a|1', '1|b|=IF(B3="","",C2+1)', '2|c|=IF(B4="","",C3+1)'],
+      ['1|b|1', '2|c|=IF(B3="","",C2+1)', '3|a|=IF(B4="","",C3+1)'],
+      [1, 2, 3],
+    ],
     ['results', ['Day|Paid|Twice', '3|30|=B2:B4*2', '1|10', '2|20'], ['1|10|=B2:B4*2', '2|20|', '3|30|'], [20, 40, 60]],
     [
       'shares and ranks',
@@ -453,6 +459,47 @@ test('formulas that go on from the record above keep their places, and so do the
       what,
     )
   }
+})
+
+test('what is calculated from another record alone goes with its own one, however often a list is sorted', () => {
+  const cases: [what: string, rows: string[]][] = [
+    ['days', ['Day|Who|Hours', '2026-06-01|c|3', '=A2+1|a|5', '=A3+1|d|1', '=A4+1|b|4']],
+    ['days in use', ['Day|Who|Hours', '2026-06-01|c|3', '=IF(B3="","",A2+1)|a|5', '=IF(B4="","",A3+1)|d|1']],
+    ['days from one above', ['Day|Who|Hours', '=E1|c|3', '=A2+1|a|5', '=A3+1|d|1']],
+    ['one price of another', ['Price|Who|Sum', '10|c|=SUM(A2:A2)*2', '=A4*2|a|=SUM(A3:A3)*2', '7|d|=SUM(A4:A4)*2']],
+    ['last week', ['Day|Who|Hours', '2026-06-01|c|3', '2026-06-03|a|5', '=A2+7|d|1', '=A3+7|b|4']],
+    ['years and a rent that rises', ['Year|Who|Rent', '2025|c|800', '=A2+1|a|=C2*1.03', '=A3+1|d|=C3*1.03']],
+    ['invoices, with a gap', ['No|Who|Sum', '1001|c|30', '=A2+1|a|', '=A3+1|d|10', '|e|20', '=A4+1|b|']],
+    ['a step', ['Km|Who|Fee', '100|c|3', '=A2+$E$1|a|5', '=A3+$E$1|d|1', '=A4+$E$1|b|4', '', '', '|||']],
+  ]
+  for (const [what, rows] of cases) {
+    const app = appWithRows(...rows)
+    app.wb.setInput(app.sheet, 0, 4, '50')
+    const last = rows.filter(Boolean).length
+    const records = (): string[] =>
+      Array.from({ length: last - 1 }, (_, i) => [0, 1, 2].map(c => app.sheet.getValue(i + 1, c)).join('|'))
+    const before = records().sort()
+    for (const [c, dir] of [
+      [1, 1],
+      [0, -1],
+      [2, 1],
+      [1, -1],
+      [0, 1],
+    ] as const) {
+      app.selectCell(2, c)
+      app.sortQuick(dir)
+      assert.deepEqual(records().sort(), before, `${what}: ${c} ${dir}`)
+      const keys = app.sheet.iterValues({ r1: 1, c1: c, r2: last - 1, c2: c })
+      const values = Array.from(keys, ([, , value]) => value as string | number)
+      const inOrder = values.toSorted((a, b) => (a < b ? -dir : dir))
+      assert.deepEqual(values, inOrder, `${what}: ${c} ${dir}`)
+    }
+  }
+  // Numbers that count from 1 belong to the places, but whoever sorts by them means the records.
+  const app = appWithRows('No|Who', '1|c', '=A2+1|a', '=A3+1|d')
+  app.selectCell(2, 0)
+  app.sortQuick(-1)
+  assert.deepEqual(inputsOf(app, 'A2:B4'), ['=A3+1|d', '=A4+1|a', '1|c'])
 })
 
 test('the results of one formula are not sorted, and the user is told how', () => {
