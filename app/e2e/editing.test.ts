@@ -142,14 +142,22 @@ test('Ctrl+click points at one more cell', async () => {
 })
 
 test('arrow keys point at cells that show', async () => {
-  await page.evaluate(() => app.sheet.hiddenRows.add(1, 2))
+  await page.evaluate(() => {
+    app.sheet.hiddenRows.add(1, 2)
+    app.grid.invalidate()
+  })
+  await page.clock.runFor(50)
   await edit('C4', '=')
   await follow([
     ['ArrowUp', '=C1'],
     ['Shift+ArrowDown', '=C1:C4'],
     [() => page.keyboard.press('Escape'), null],
   ])
-  await page.evaluate(() => app.sheet.hiddenRows.delete(1, 2))
+  await page.evaluate(() => {
+    app.sheet.hiddenRows.delete(1, 2)
+    app.grid.invalidate()
+  })
+  await page.clock.runFor(50)
 })
 
 test('Ctrl with arrow keys points at the edge of the data, and what was pointed at can be undone', async () => {

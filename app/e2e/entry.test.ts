@@ -385,6 +385,8 @@ test('a message that comes between two keys takes none of them', async () => {
     [[], '12', ['', '34'], ['12', '34']],
     [['x'], '', ['3 1/4', '7'], ['x', '3 1/4', '7']],
   ]
+  // Keys would wait for the macros while these load.
+  await page.evaluate(() => app.runOpenMacros())
   // On a busy computer a second between two keys is nothing.
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
   for (const [before, begun, after, stored] of cases) {
@@ -399,7 +401,6 @@ test('a message that comes between two keys takes none of them', async () => {
     assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
   }
   // Macros that events run ask, too.
-  await page.evaluate(() => app.runOpenMacros())
   await enter('150')
   await page.evaluate(() => void app.vbaMsgBox('So much?', 4))
   await page.clock.runFor(50)
@@ -443,22 +444,35 @@ test('a message takes no keys that a busy computer brings to it late', async () 
     await page.waitForFunction(count => app.sheet.cells.size >= count && !app.editor.active, stored.length)
     assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
   }
-  // The message comes of an entry that took seconds.
-  await page.evaluate(() => {
-    app.activateSheet(app.wb.addSheet())
-    const { dialogs, editor } = app
-    const { commit } = editor
-    editor.commit = (...how) => {
-      editor.commit = commit
-      const isDone = editor.commit(...how)
-      const now = performance.now.bind(performance)
-      performance.now = () => now() + 5000
-      void dialogs.alert('That took long.')
-      return isDone
-    }
-  })
+  /** Has the next entry end with a message, after some milliseconds. */
+  const tellAfterEntry = (ms: number): Promise<void> =>
+    page.evaluate(ms => {
+      app.activateSheet(app.wb.addSheet())
+      const { dialogs, editor } = app
+      const { commit } = editor
+      editor.commit = (...how) => {
+        editor.commit = commit
+        const isDone = editor.commit(...how)
+        const now = performance.now.bind(performance)
+        performance.now = () => now() + ms
+        void dialogs.alert('It is stored.')
+        return isDone
+      }
+    }, ms)
+  const close = (text: string): Promise<void> =>
+    page.locator('.dialog', { hasText: text }).getByRole('button', { name: 'OK' }).click()
+  await tellAfterEntry(5000)
   await enter('12', '34')
-  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await close('It is stored.')
+  await page.waitForFunction(() => app.sheet.cells.size >= 2 && !app.editor.active)
+  assert.deepEqual(await column(0, 3), ['12', '34', ''])
+  // One message follows another, while entries that arrow keys end still wait.
+  await tellAfterEntry(0)
+  await page.keyboard.type('12')
+  await page.evaluate(() => void app.dialogs.alert('The file has been read.'))
+  for (const key of ['ArrowDown', '3', '4', 'ArrowDown']) await page.keyboard.press(key)
+  await close('The file has been read.')
+  await close('It is stored.')
   await page.waitForFunction(() => app.sheet.cells.size >= 2 && !app.editor.active)
   assert.deepEqual(await column(0, 3), ['12', '34', ''])
 })

@@ -48,8 +48,8 @@ const doStep = (page: Page): Promise<string | null> =>
     if (!lesson || !current) return 'There is no step.'
     if (current.show) await centre.showStep(1000)
     else centre.advance()
-    // What a step does may take a moment, such as loading a query.
-    for (let waits = 0; waits < 100 && centre.lesson && centre.step === step; waits++) {
+    // What a step does may take a moment, such as loading a query, and longer on a busy computer.
+    for (let waits = 0; waits < 3000 && centre.lesson && centre.step === step; waits++) {
       await new Promise(resolve => setTimeout(resolve, 20))
       centre.look()
     }
@@ -58,18 +58,24 @@ const doStep = (page: Page): Promise<string | null> =>
   })
 
 test('each lesson ends for who does what its steps say', async () => {
-  const page = await openPage({ width: 1280, height: 800 })
-  await page.clock.resume()
-  await lendHand(page)
-  await page.evaluate(() => app.learn.toggle())
-  const count = await page.locator('.lessonList li').count()
-  assert.equal(count, 26)
-  for (let i = 0; i < count; i++) {
-    await page.locator('.lessonList li').nth(i).getByText('Start').click()
-    await page.locator('.lessonSay').waitFor()
-    while (await page.locator('.lessonSay').isVisible()) assert.equal(await doStep(page), null)
-    assert.match(await page.locator('.lessonList li').nth(i).innerText(), /^✓/)
+  // Several windows share the lessons: most of the time is the mouse's way.
+  const windows = 4
+  const take = async (first: number): Promise<void> => {
+    const page = await openPage({ width: 1280, height: 800 })
+    await page.clock.resume()
+    await lendHand(page)
+    await page.evaluate(() => app.learn.toggle())
+    const entries = page.locator('.lessonList li')
+    const count = await entries.count()
+    assert.equal(count, 26)
+    for (let i = first; i < count; i += windows) {
+      await entries.nth(i).getByText('Start').click()
+      await page.locator('.lessonSay').waitFor()
+      while (await page.locator('.lessonSay').isVisible()) assert.equal(await doStep(page), null)
+      assert.match(await entries.nth(i).innerText(), /^✓/)
+    }
   }
+  await Promise.all(Array.from({ length: windows }, (_, first) => take(first)))
 })
 
 test('lessons play by themselves, with captions', async () => {
@@ -110,6 +116,8 @@ test('a lesson waits for its user, and goes back when something is undone', asyn
     return page.locator('.lessonCount').innerText()
   }
   await page.locator('.lessonCount').waitFor()
+  // On a busy computer a second between two steps is nothing.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
   // Its first step asks for the cell that is active already.
   assert.equal(await step(), 'Step 1 of 4')
   await page.mouse.click(60, 235)

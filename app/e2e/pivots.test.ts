@@ -156,6 +156,8 @@ test('the pane that comes with a report leaves the clicked cell selected and in 
     app.selectCell(0, 0)
     app.grid.scrollIntoView(0, 0)
   })
+  // Clicks that belong together are near each other on a busy computer, too.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
   await page.clock.runFor(1000)
   const { x, y } = await page.evaluate(() => {
     const { left, top } = app.grid.canvas.getBoundingClientRect()

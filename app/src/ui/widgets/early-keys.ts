@@ -186,7 +186,10 @@ export function keepForLater(before?: () => void): () => void {
   interrupted = latest
   return () => {
     messages--
-    if (kept.length > 0) beforeNext = before
+    if (kept.length > 0) {
+      beforeNext = before
+      areEntries = true
+    }
     void pressKeptKeys()
   }
 }
