@@ -1861,3 +1861,49 @@ test('a record lacks its balance also where a total reads another column, until 
   type(app, 'D7', '=D6+B7-C7')
   assert.equal(heard().said, null)
 })
+
+test('sorting tells when a total lacks an amount that took the place of a record without one', t => {
+  const heard = listen(t)
+  const list = ['Item|Price', 'Milk|1', 'Eggs|4', 'Bread|3']
+  const cases: [rows: string[], inserted: number | null, added: [at: string, text: string][], said: string | null][] = [
+    [[...list, 'Total|=SUM(B2:B4)'], 4, [['A5', 'Apples']], "The totals in row 6 don't include row 5."],
+    [
+      ['Item|Price||=SUM(B2:B4)', ...list.slice(1)],
+      null,
+      [['A5', 'Apples']],
+      "The totals of this list don't include row 5.",
+    ],
+    [
+      ['Item|Price||=SUM(B2:B4)', ...list.slice(1)],
+      null,
+      [
+        ['A5', 'Apples'],
+        ['A6', 'Beans'],
+      ],
+      "The totals of this list don't include rows 5 to 6.",
+    ],
+    // The newest stand on top.
+    [[...list, 'Total|=SUM(B2:B4)'], 1, [['A2', 'Tea']], "The totals in row 6 don't include row 2."],
+    // It stays at the end, or is read.
+    [[...list, 'Total|=SUM(B2:B4)'], 4, [['A5', 'Tea']], null],
+    [['Item|Price||=SUM(B2:B9)', ...list.slice(1)], null, [['A5', 'Apples']], null],
+  ]
+  for (const [rows, inserted, added, said] of cases) {
+    const app = appWithRows(...rows)
+    if (inserted !== null) {
+      app.selectCell(inserted, 0)
+      app.insertRows()
+    }
+    for (const [at, text] of added) type(app, at, text)
+    assert.equal(heard().said, null)
+    app.selectCell(2, 0)
+    app.sortQuick(1)
+    const news = heard()
+    assert.equal(news.said, said, added.join())
+    if (!said) continue
+    news.act()
+    const [r, c] = inserted === null ? [0, 3] : [5, 1]
+    assert.equal(app.sheet.getValue(r, c), 8, added.join())
+    assert.equal(heard().said, null)
+  }
+})

@@ -275,3 +275,22 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   }
   sayNow(told, say)
 }
+
+/** Whether the readers of a list leave out something to be counted in one of its records. */
+function isMissed(sheet: Sheet, record: Rect): boolean {
+  const found = leftOutNow(sheet, record)
+  return found !== null && found.by !== 'formulas' && found.end !== null
+}
+
+/**
+ * Notes what is left out at the ends of some records. Call what this returns once they have changed places: where one
+ * without an amount stood, which no total lacked, another may stand now.
+ */
+export function noteEnds(app: App, sheet: Sheet, records: Rect): () => void {
+  const ends = [records.r2, records.r1].map(r => ({ ...records, r1: r, r2: r }))
+  const complete = ends.filter(end => !isMissed(sheet, end))
+  return () => {
+    const missed = complete.find(end => isMissed(sheet, end))
+    if (missed) tellLeftOut(app, sheet, missed)
+  }
+}

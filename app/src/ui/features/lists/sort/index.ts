@@ -22,7 +22,7 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toastOfChange } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
-import { noLongerMatch, noteNearest } from '../../notices/index.ts'
+import { noLongerMatch, noteEnds, noteNearest } from '../../notices/index.ts'
 import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
@@ -190,8 +190,10 @@ const operations = {
       const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
       const tellNearest = byRows ? noteNearest(sheet, records) : null
+      const tellLeftOut = byRows ? noteEnds(this, sheet, records) : null
       if (!this.act(label, scope, change, again) || !byRows) return
       tellNearest?.()
+      tellLeftOut?.()
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
       const gap = gapBeside(sheet, block)
