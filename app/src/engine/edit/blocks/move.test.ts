@@ -584,6 +584,7 @@ test('formulas follow what moves between lists, lines of a form and notes, also 
   ][] = [
     ['a form', form, [['B1', 'B2']], { C1: '=B2*2' }],
     ['a list below', Object.assign({ ...list }, ...rows(10, 4)), [['B3', 'B11']], { C3: '=B11*10' }],
+    ['rates', { A1: 'Tax', B1: '2', C1: '=B1*9', A2: 'Fee', B2: '1', C2: '=B2*9' }, [['A1:B1', 'A3']], { C1: '=B3*9' }],
     ['what stands below a total', { ...list, A8: 'Sum', C8: '=SUM(C2:C7)' }, [['A3:B3', 'A9']], { C3: '=B9*10' }],
     ['what stands below a remark', { ...list, A8: 'Prices of May' }, [['B3', 'B9']], { C3: '=B9*10' }],
     ['a list beside', { ...list, E2: 'a', F2: '1', G2: '=F2*10', G3: '=F3*10' }, [['B3', 'F3']], { C3: '=F3*10' }],

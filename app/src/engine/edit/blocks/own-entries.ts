@@ -15,6 +15,7 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
+import { detectHeader } from '../lists/headings.ts'
 import { asIn, beyondBlank, goingOnFrom, type Known, shapeOf, sharedFormula } from '../lists/shared-formulas.ts'
 import { isTotalRow } from '../lists/totals.ts'
 
@@ -134,7 +135,9 @@ function asRow(
     const { r1, r2 } = target
     if (isInRow || to.getCell(r1, c)?.hasInput) return false
     const beside = [beyondBlank(to, r1, c, -1), beyondBlank(to, r2, c, 1)]
-    const isRecord = beside.some(row => to.getCell(row, c)?.f && !isTotalRow(to, row, list))
+    const records = beside.filter(row => to.getCell(row, c)?.f && !isTotalRow(to, row, list))
+    // Below a few lines without headings, such as rates, there may stand anything.
+    const isRecord = records.length > 0 && (to.getCell(beside[1]!, c)?.f || detectHeader(sheet, list))
     return isRecord && [1, 2, 3].some(away => isAsKnown(r1 - away, to) || isAsKnown(r2 + away, to))
   }
   /** Whether some cells belong to a record: this column reads them there, in the same row or in one beside it. */
