@@ -1,5 +1,5 @@
 // Whether two formulas are the same one, filled down.
-import type { Node } from '../types.ts'
+import type { CellValue, Node } from '../types.ts'
 
 type Ref = Extract<Node, { t: 'ref' }>
 
@@ -22,6 +22,11 @@ const isSameRef = (a: Ref, b: Ref, dr: number): boolean => {
 
 const isSameList = (a: readonly Node[], b: readonly Node[], dr: number): boolean =>
   a.length === b.length && a.every((node, i) => isSameDown(node, b[i]!, dr))
+
+const isSameArray = (a: readonly (readonly CellValue[])[], b: readonly (readonly CellValue[])[]): boolean =>
+  a === b ||
+  (a.length === b.length &&
+    a.every((row, r) => row.length === b[r]!.length && row.every((value, c) => Object.is(value, b[r]![c]))))
 
 /** Whether two nodes were typed with the same blanks. */
 const isSameLayout = ({ gaps: a }: Node, { gaps: b }: Node): boolean =>
@@ -71,7 +76,7 @@ export function isSameDown(a: Node, b: Node, dr: number): boolean {
     case 'empty':
       return b.t === 'empty'
     case 'arr':
-      return a === b
+      return b.t === 'arr' && isSameArray(a.rows, b.rows)
     case 'bin':
       return false
   }

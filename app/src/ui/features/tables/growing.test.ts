@@ -1139,6 +1139,14 @@ test('a new record gets the formula of its column, also where the one above was 
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
 
+test('a list that looks up its grades in the formula goes on doing so as a table', () => {
+  const grade = (r: number, best = 'A'): string => `=LOOKUP(A${r},{0,50,80},{"F","C","${best}"})`
+  const app = appWithRows('Points|Grade|Other', ...[2, 3, 4].map(r => `${r}|${grade(r)}|${grade(r, `A${r}`)}`))
+  app.doCreateTable(rect('A1:C4'), true, null)
+  type(app, 'A5', '85')
+  assert.deepEqual(inputsOf(app, 'A5:C5'), [`85|${grade(5)}|`])
+})
+
 /**
  * Each way in which a table loses all its records, and whether that closes up in its columns alone, where totals stay.
  */
