@@ -17,7 +17,7 @@ const FIRST = 9
 const LAST = 30
 
 export function expenses(): Workbook {
-  const draft = new Draft('Expenses')
+  const draft = new Draft('Expenses', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
   draft.widths(20, 110, 250, 100, 150, 24, 110, 110, 110).height(1, 1, 40)
   draft
     .put('B1', [['Expense report']])

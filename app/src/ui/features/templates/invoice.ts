@@ -12,7 +12,7 @@ const FIRST = 15
 const LAST = 26
 
 export function invoice(): Workbook {
-  const draft = new Draft('Invoice', { footer: '', blackWhite: true })
+  const draft = new Draft('Invoice', { footer: '', blackWhite: true, titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
   draft.widths(20, 300, 80, 110, 120).height(1, 1, 44)
   draft
     .put('B1', [['Your Company']])
