@@ -6,9 +6,10 @@ import { numbersFrom } from '../../core/index.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
-import type { Node, Rect, Table } from '../../types.ts'
+import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
+import { isOwnValue } from '../sort/plan.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { isTotalRow, listAt } from './list.ts'
 import {
@@ -28,6 +29,8 @@ import {
 
 /** The records of a list. */
 type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
+
+type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /** Rows that follow one another in a list of rows, as first and last. */
 function runsOf(rows: readonly number[]): [first: number, last: number][] {
@@ -52,6 +55,24 @@ function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
   return isWhole ? now : null
 }
 
+/** Records that go, of which one that stays repeats the formulas. */
+const MOST_REPEATED = 10
+
+/** A formula that makes its value of a record that goes, with what that one was made of: =A3+1 becomes =(A2+1)+1. */
+function withTheirs(sheet: Sheet, tree: Node, c: number, gone: Rows, records: Rows): Node {
+  let count = 0
+  const theirs = (ref: RefNode): Node => {
+    const { r1: r } = ref
+    if (ref.sheet !== undefined || ref.deleted || ref.ar1 || r < gone.r1 || r > gone.r2) return ref
+    const f = sheet.getCell(r, c)?.f
+    if (f && count++ < MOST_REPEATED && isOwnValue(sheet, { tree: f, r, c }, records))
+      return { t: 'paren', a: mapRefs(f, theirs) }
+    const value = sheet.getValue(r, c)
+    return typeof value === 'number' ? { t: 'num', v: value } : ref
+  }
+  return mapRefs(tree, theirs)
+}
+
 /**
  * What a record calculates without some that go beside it: `by` says whether it stands below them (1) or above (-1).
  * Null for nothing any more, undefined when it stays as it is.
@@ -68,6 +89,8 @@ function without(
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
   if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
+  const all = { r1: first, r2: last }
+  if (isOwnValue(sheet, { tree, r, c }, all)) return withTheirs(sheet, tree, c, { r1, r2 }, all)
   const opening = sheet.getCell(far, c)
   const isFirst = far === (by > 0 ? first : last)
   if (!isFirst || (opening?.f && goesOnFrom(opening.f, far - by))) return goingOnFrom(tree, near, far - by)

@@ -82,8 +82,12 @@ function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | n
 
 // ---- values made from another record's ----
 
+/** A formula as it stands in a cell. */
+type Reader = Pick<Formula, 'tree' | 'r' | 'c'>
+type Rows = Pick<Rect, 'r1' | 'r2'>
+
 /** Whether a formula makes its value of another one in its column, and of nothing else among the records. */
-function isLink({ tree, r, c }: Formula, { r1, r2 }: Rect): boolean {
+function isLink({ tree, r, c }: Reader, { r1, r2 }: Rows): boolean {
   const isElse = (node: Node): boolean => {
     if (node.t === 'sref' || isOffset(node, r)) return true
     if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
@@ -97,11 +101,21 @@ const isReference = (node: Node): boolean => node.t === 'ref'
 const isOne = (node: Node): boolean => node.t === 'num' && node.v === 1
 
 /** Whether a formula counts on from another record. */
-const countsOn = ({ tree }: Formula): boolean =>
+const countsOn = ({ tree }: Reader): boolean =>
   someNode(
     tree,
     node => node.t === 'bin' && node.op === '+' && [node.a, node.b].some(isOne) && [node.a, node.b].some(isReference),
   )
+
+/** Whether the numbers of a column can be those of the places. */
+const countsFromOne = (sheet: Sheet, c: number, { r1 }: Rows): boolean => Number(sheet.getValue(r1, c)) <= 1
+
+/**
+ * Whether a formula that reads another record makes a value of its own one, which stays what it is whatever becomes of
+ * the other: a date, or the number of an invoice.
+ */
+export const isOwnValue = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
+  isLink(formula, records) && !(countsOn(formula) && countsFromOne(sheet, formula.c, records))
 
 /**
  * Whether the formulas of a column that read other records make values which belong to their own ones, as dates do that
@@ -110,7 +124,7 @@ const countsOn = ({ tree }: Formula): boolean =>
 function isLinked(sheet: Sheet, c: number, records: Rect, isKey: boolean): boolean {
   const { r1, r2 } = records
   const known = new Map<Formula, boolean>()
-  let isCount = !isKey && Number(sheet.getValue(r1, c)) <= 1
+  let isCount = !isKey && countsFromOne(sheet, c, records)
   sheet.cells.eachDown(c, r1, r2, ({ formula }) => {
     if (!formula || known.has(formula) || !readingOf(formula).others) return
     known.set(formula, isLink(formula, records))
@@ -166,11 +180,11 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: rea
   const { r1, c1, r2, c2 } = records
   const arrays = arraysIn(sheet, records)
   const kept = new Set<number>()
-  const linked = new Set<number>()
   // The first record stays on top when the formulas of a column go on from its value.
   let isOpened = false
   for (const { c1: first, c2: last } of arrays)
     for (let c = Math.max(c1, first); c <= Math.min(c2, last); c++) kept.add(c)
+  const linked = new Set<number>()
   for (const c of formulaColumns(sheet, records)) {
     if (kept.has(c)) continue
     if (isLinked(sheet, c, records, by.includes(c))) {

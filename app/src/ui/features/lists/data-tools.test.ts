@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
+import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
@@ -73,6 +74,32 @@ test('what compares with the next record, or goes on from the one before, does s
   )
   balances.removeDuplicates(rect('A1:C6'), [0], true)
   assert.deepEqual(inputsOf(balances, 'C2:C4'), ['=B2', '=C2+B3', '=C3+B4'])
+})
+
+test('dates and invoice numbers that count on stay with their records when others go', () => {
+  const list = ['Day|No|Who', '2026-06-01|1001|a', '=A2+1|=B2+1|a', '=A3+1|=B3+1|b', '=A4+1|=B4+1|a', '=A5+1|=B5+1|c']
+  const valuesIn = (app: App): string[] =>
+    [1, 2, 3, 4, 5].map(r => [0, 1, 2].map(c => app.sheet.getValue(r, c) ?? '').join('|')).filter(row => row !== '||')
+  for (const kind of ['list', 'total', 'table']) {
+    const app = appWithRows(...list, kind === 'total' ? 'Total||=COUNTA(C2:C6)' : '')
+    if (kind === 'table') app.doCreateTable(rect('A1:C6'), true, null)
+    const before = valuesIn(app)
+    app.removeDuplicates(rect('A1:C6'), [2], true)
+    const left = valuesIn(app).slice(0, 3)
+    assert.deepEqual(left, [before[0], before[2], before[4]], kind)
+    app.doUndo()
+    assert.deepEqual(valuesIn(app), before, kind)
+    if (kind !== 'table') continue
+    for (const rows of ['3:3', '2:2', '3:4', '2:5', '5:6']) {
+      const [from, to] = rows.split(':').map(Number) as [number, number]
+      app.selectCell(from - 1, 0)
+      app.setSelection(rect(`A${from}:C${to}`))
+      app.deleteRows()
+      const gone = before.filter((_, i) => i + 2 < from || i + 2 > to)
+      assert.deepEqual(valuesIn(app), gone, rows)
+      app.doUndo()
+    }
+  }
 })
 
 test('entries beside a table that loses repeated records are told', () => {
