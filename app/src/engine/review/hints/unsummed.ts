@@ -4,6 +4,7 @@ import { colToName } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
@@ -11,8 +12,10 @@ import type { Sheet } from '../../workbook/sheet.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
-/** Rows at the top of written cells that are looked at: headings may stand above the first record. */
-const TOP_ROWS = 3
+/** Rows at the top of written cells that are looked at: titles, headings and an opening balance may come first. */
+const TOP_ROWS = 20
+/** Formulas beside them that are looked at: those of one list are alike. */
+const MOST_BESIDE = 3
 
 /** What counts entries such as the crosses of a list of who was there. */
 const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF', 'SUMPRODUCT'])
@@ -64,7 +67,9 @@ function endBefore(sheet: Sheet, r: number, cells: Rect): number | null {
 /** Says which totals right beside some cells end before the last column of these; null when none does. */
 function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   const { r1, r2, c2 } = cells
-  for (let r = r1; r <= Math.min(r2, r1 + TOP_ROWS - 1); r++) {
+  const last = Math.min(r2, r1 + TOP_ROWS - 1)
+  const beside = cellsIn(sheet, { r1, c1: c2 + 1, r2: last, c2: c2 + 1 }).filter(({ isFormula }) => isFormula)
+  for (const { r } of beside.slice(0, MOST_BESIDE)) {
     const end = endBefore(sheet, r, cells)
     if (end === null) continue
     const [from, to] = [colToName(end + 1), colToName(c2)]

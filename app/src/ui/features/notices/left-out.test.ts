@@ -685,6 +685,22 @@ test('columns that are filled between a list and its totals are told', t => {
   }
 })
 
+test('a month that is copied with its title, headings and opening balance is told, too', async t => {
+  const heard = listen(t)
+  const app = appWithRows(
+    'Cash flow',
+    '',
+    '|Jan|Feb||Year',
+    'Opening|10|=B8||=B4',
+    '',
+    'Sales|5|6||=SUM(B6:C6)',
+    'Rent|-2|-2||=SUM(B7:C7)',
+    'Closing|=SUM(B4:B7)|=SUM(C4:C7)||=SUM(E4:E7)',
+  )
+  await copyTo(app, `C1:C${MAX_ROWS}`, 'D1')
+  assert.equal(heard().said, "The totals in column E don't include column D.")
+})
+
 test('records that are pasted, moved or filled below a list are told, too', async t => {
   const heard = listen(t)
   const list = ['Item|Amt', 'a|10', 'b|20', '', '', '=ROUND(SUM(B2:B3),2)', 'x|5']
