@@ -4,7 +4,7 @@ import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { holdsCell, overlaps, sameRect } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2 } from '../../tables/index.ts'
-import type { CellValue, Rect, Table } from '../../types.ts'
+import type { CellValue, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Growth } from '../../workbook/growing.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
@@ -12,7 +12,15 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { goesOnAbove } from '../lists/headings.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
-import { beyondBlank, type ListRows, MOST_PASSED, missingFormula, refsOf } from '../lists/shared-formulas.ts'
+import {
+  beyondBlank,
+  type Known,
+  type ListRows,
+  MOST_PASSED,
+  missingFormula,
+  refsOf,
+  rowRead,
+} from '../lists/shared-formulas.ts'
 import { subtotalElsewhere } from '../lists/subtotals.ts'
 import { isSum, repeats } from '../lists/totals.ts'
 import { isFilled } from '../room.ts'
@@ -420,6 +428,17 @@ function withThoseInserted(sheet: Sheet, rows: Readonly<Rect>): Rect {
   return { ...rows, r1, r2 }
 }
 
+/**
+ * What a shared formula of some column reads of each record. When a song starts depends on nothing but the one before:
+ * then it is what the next record reads of this one.
+ */
+function readOfRecord({ tree, r }: Known, c: number): RefNode[] {
+  const refs = refsOf(tree).filter(({ sheet, deleted }) => sheet === undefined && !deleted)
+  const own = refs.filter(({ r1, r2 }) => r1 <= r && r2 >= r)
+  if (own.length > 0) return own
+  return refs.filter(ref => rowRead(ref) === r - 1 && (ref.c1 > c || ref.c2 < c))
+}
+
 /** Records between or beside others that lack formulas which those share. */
 function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   // Inserted rows may still be blank.
@@ -434,9 +453,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   const isLikeOthers = others.some(r => goesOn(sheet, r, rows.r1, records))
   for (let c = columns.c1; c <= columns.c2; c++) {
     const known = missingFormula(sheet, newRows(sheet, rows), c)
-    const read = known
-      ? refsOf(known.tree).filter(ref => ref.sheet === undefined && ref.r1 <= known.r && ref.r2 >= known.r)
-      : []
+    const read = known ? readOfRecord(known, c) : []
     // Remarks may stand below records that lack some, and older records without them may get other entries.
     const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
     // A text of its own may as well be a heading. What came in stands in another column than what the others paid.

@@ -1179,6 +1179,33 @@ test('a balance goes on over the records that were filled among blank rows', t =
   assert.deepEqual(inputsOf(parted, 'D5:D11'), ['', '=D4+B6-C6', '', '', '=D6+B9-C9', '', '=D9+B11-C11'])
 })
 
+test('a song that comes between others lacks its start, which depends on the one before alone', t => {
+  const heard = listen(t)
+  const songs = ['Title|Length|Starts', 'a|3|0', 'b|4|=C2+B2', 'c|5|=C3+B3', 'd|6|=C4+B4']
+  const cases: [at: string, typed: string, said: string | null][] = [
+    ['B4', '2', missingIn(4)],
+    // Its length may still come.
+    ['A4', 'x', null],
+  ]
+  for (const [at, typed, said] of cases) {
+    const app = appWithRows(...songs)
+    app.selectCell(3, 0)
+    app.insertRows()
+    type(app, at, typed)
+    app.selectCell(0, 0)
+    const { said: told, act } = heard()
+    assert.equal(told, said, at)
+    if (!said) continue
+    act()
+    assert.deepEqual(inputsOf(app, 'C2:C6'), ['0', '=C2+B2', '=C3+B3', '=C4+B4', '=C5+B5'])
+  }
+
+  // A number that goes on by one is no result of the others.
+  const numbered = appWithRows('No|Title|Length', '1|a|3', '=A2+1|b|4', '=A3+1|c|5', '|d|')
+  type(numbered, 'C5', '6')
+  assert.equal(heard().said, null)
+})
+
 test('who goes on at once with other records of a list hears of all that its balance passes over', t => {
   const show = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })
