@@ -13,7 +13,7 @@ import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
-import { isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { changedBySorting, isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
@@ -57,6 +57,9 @@ const notInTime = (date: string): string =>
 
 const staysBeside = (column: number): string =>
   `What stands beyond the blank column ${colToName(column)} wasn't sorted. If it belongs to these records, undo this, and select all of it first.`
+
+const othersSince = (column: number): string =>
+  `The values in column ${colToName(column)} have changed, because formulas of this list go on from the record above. To have the old ones back, undo this.`
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null
@@ -196,12 +199,14 @@ const operations = {
       tellLeftOut?.()
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
+      const changed = changedBySorting(sheet, records, keys, caseSensitive, hasSummaries)
       const gap = gapBeside(sheet, block)
       const wrong = [
         gap !== null && staysBeside(gap),
         others && noLongerMatch(others()),
         moved && readsElsewhere(moved),
         early && notInTime(early),
+        changed !== null && othersSince(changed),
       ]
       const said = wrong.filter(Boolean).join(' ')
       if (said) toastOfChange(said, 12_000)

@@ -265,6 +265,31 @@ test('sorting tells which references to other sheets did not stay with their rec
   }
 })
 
+test('sorting by what is calculated from the record above tells that it has changed', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const fund = ['2022|100|120|=C2/B2-1', '2023|=C2|90|=C3/B3-1', '2024|=C3|180|=C4/B4-1', '2025|=C4|190|=C5/B5-1']
+  const cash = ['1|90|=B2', '2|-50|=C2+B3', '3|70|=C3+B4', '4|-20|=C4+B5']
+  const cases: [rows: string[], by: string, order: 1 | -1, told: RegExp | null][] = [
+    [fund, 'D2', -1, /values in column D have changed/],
+    [fund, 'C2', -1, null],
+    [cash, 'C3', 1, /values in column C have changed/],
+    // The balance runs in the new order.
+    [cash, 'B3', 1, null],
+    [cash, 'A3', -1, null],
+    // Shuffled, with numbers that stay.
+    [['1|a|=RAND()', '=A2+1|b|=RAND()', '=A3+1|c|=RAND()', '=A4+1|d|=RAND()'], 'C2', 1, null],
+  ]
+  for (const [rows, by, order, text] of cases) {
+    const app = appWithRows('Year|Start|End|Return', ...rows)
+    app.setSelection(rect(by))
+    const before = told.mock.callCount()
+    app.sortQuick(order)
+    const texts = told.mock.calls.slice(before).map(({ arguments: args }) => JSON.stringify(args))
+    if (text) assert.match(texts.join(), text)
+    else assert.deepEqual(texts, [], `${rows} ${by}`)
+  }
+})
+
 test('sorting tells of formulas that take the nearest entry of a list that no longer rises', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formula: string, order: 1 | -1, isTold: boolean][] = [
