@@ -130,6 +130,29 @@ test('a row that is deleted with a record of the list beside it, which formulas 
   }
 })
 
+test('a row that is deleted with the total of a list beside it is told, too', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [row: number, text: RegExp | null][] = [
+    [3, /^Two lists lost a row here, with E4 and A4/],
+    [4, null],
+  ]
+  for (const [row, text] of cases) {
+    const app = appWithRows(
+      'Stage|Sum||Stage|Sum',
+      'Offer|5||Offer|=SUMIF(A:A,D2,B:B)',
+      'Talk|7||Talk|=SUMIF(A:A,D3,B:B)',
+      'Offer|9||All|=SUM(E2:E3)',
+      'Talk|2',
+    )
+    told.mock.resetCalls()
+    app.setSelection(range(row, 0, row, LAST_COL))
+    app.deleteRows()
+    const all = told.mock.calls.map(({ arguments: [said] }) => String(said))
+    if (text) assert.match(all.join('\n'), text)
+    else assert.deepEqual(all, [])
+  }
+})
+
 test('records and columns of a table mislead only formulas whose cells they move', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formula: string, run: (app: App) => unknown, isTold: boolean][] = [
