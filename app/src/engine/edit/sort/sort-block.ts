@@ -1,8 +1,6 @@
 // Sorting a block of cells, for the window and for macros. The caller makes it a step and recalculates.
 import { numbersFrom } from '../../core/index.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
 import { planSort } from './plan.ts'
@@ -41,42 +39,6 @@ export const recordsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolea
 export function isInOrder(sheet: Sheet, { r1, r2 }: Rect, keys: readonly SortKey[], caseSensitive: boolean): boolean {
   const rows = Array.from(numbersFrom(r1, r2)).filter(r => !sheet.isRowFiltered(r))
   return sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
-}
-
-/** Whether a value of a record is calculated from some columns, also through other cells of its row. */
-function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<number>): boolean {
-  const read = new Set([col])
-  // Those that are added are visited, too.
-  for (const c of read) {
-    if (columns.has(c)) return true
-    const cell = sheet.getCell(r, c)
-    const inRow = cell?.isFormula ? rectsRead(cell).filter(({ r1, r2 }) => r1 <= r && r2 >= r) : []
-    for (const rect of inRow) {
-      if (rect.sheet !== sheet) continue
-      for (const { c: other } of cellsIn(sheet, { r1: r, c1: rect.c1, r2: r, c2: rect.c2 })) read.add(other)
-    }
-  }
-  return false
-}
-
-/**
- * The column by whose values some records were just sorted, if these are others since: what goes on from the record
- * above is calculated from another one now, and the order is none. Null where all is in order.
- */
-export function changedBySorting(
-  sheet: Sheet,
-  records: Rect,
-  keys: readonly SortKey[],
-  caseSensitive: boolean,
-  inGroups: boolean,
-): number | null {
-  const { groups, kept } = planSort(sheet, records, inGroups)
-  if (kept.size === 0) return null
-  const { col } = keys.find(key => key.col !== undefined && isMadeFrom(sheet, records.r2, key.col, kept)) ?? {}
-  if (col === undefined) return null
-  const isSorted = (rows: readonly number[]): boolean =>
-    sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
-  return groups.every(isSorted) ? null : col
 }
 
 /** Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. */

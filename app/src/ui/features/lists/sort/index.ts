@@ -10,10 +10,11 @@ import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
 import { subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
 import { noteReadersByPlace } from '../../../../engine/edit/readers/by-place.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
+import { changedBySorting, noteCompared } from '../../../../engine/edit/sort/going-on.ts'
 import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
-import { changedBySorting, isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
@@ -192,6 +193,7 @@ const operations = {
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
       const others = byRows ? noteReadersByPlace(sheet, records) : null
       const reading = byRows ? readingByPlace(sheet, records) : null
+      const compared = noteCompared(sheet, records)
       const tellNearest = byRows ? noteNearest(sheet, records) : null
       const tellLeftOut = byRows ? noteEnds(this, sheet, records) : null
       if (!this.act(label, scope, change, again) || !byRows) return
@@ -199,7 +201,7 @@ const operations = {
       tellLeftOut?.()
       const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
       const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      const changed = changedBySorting(sheet, records, keys, caseSensitive, hasSummaries)
+      const changed = changedBySorting(sheet, records, keys, caseSensitive, hasSummaries) ?? compared()
       const gap = gapBeside(sheet, block)
       const wrong = [
         gap !== null && staysBeside(gap),

@@ -268,10 +268,16 @@ test('sorting tells which references to other sheets did not stay with their rec
 test('sorting by what is calculated from the record above tells that it has changed', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const fund = ['2022|100|120|=C2/B2-1', '2023|=C2|90|=C3/B3-1', '2024|=C3|180|=C4/B4-1', '2025|=C4|190|=C5/B5-1']
-  const cash = ['1|90|=B2', '2|-50|=C2+B3', '3|70|=C3+B4', '4|-20|=C4+B5']
+  const cash = ['2022|90|=B2', '2023|-50|=C2+B3', '2024|70|=C3+B4', '2025|-20|=C4+B5']
   const cases: [rows: string[], by: string, order: 1 | -1, told: RegExp | null][] = [
     [fund, 'D2', -1, /values in column D have changed/],
-    [fund, 'C2', -1, null],
+    // Newest first, each year would begin with the end of the next one.
+    [fund, 'A2', -1, /values in column B have changed/],
+    [fund, 'A2', 1, null],
+    [['2025|40', '2022|10|=B3/B2', '2023|20|=B4/B3', '2024|30|=B5/B4'], 'A2', 1, null],
+    [['2022|10', '2023|40|=B3/B2', '2024|20|=B4/B3', '2025|30|=B5/B4'], 'B2', 1, /values in column C have changed/],
+    // Opening and closing balance run in the new order.
+    [['2022|10|5|=B2+C2', '2023|=D2|6|=B3+C3', '2024|=D3|7|=B4+C4', '2025|=D4|8|=B5+C5'], 'C3', -1, null],
     [cash, 'C3', 1, /values in column C have changed/],
     // The balance runs in the new order.
     [cash, 'B3', 1, null],
