@@ -3,6 +3,7 @@
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isOwnDay } from '../sort/plan.ts'
 import {
   asIn,
   asListed,
@@ -80,7 +81,7 @@ function linkNeighbours(sheet: Sheet, known: Known, { at, count, first, last, is
   ] as const) {
     const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
-    if (goesOnBehind(sheet, now, r, c)) continue
+    if (goesOnBehind(sheet, now, r, c) || isOwnDay(sheet, { tree, r, c })) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
     if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)

@@ -10,6 +10,7 @@ import { tableAt } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isOwnDay } from '../sort/plan.ts'
 import {
   asIn,
   beyondBlank,
@@ -88,7 +89,7 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
   for (const { c, f } of filled.sort((a, b) => a.c - b.c)) {
     if (c > last + 1) records.push([])
     last = c
-    if (!f || tableAt(sheet, r, c)) continue
+    if (!f || tableAt(sheet, r, c) || isOwnDay(sheet, { tree: f, r, c })) continue
     const sources = sourcesOf(f, line, most)
     // What a van had on the clock at the end of a trip is typed after what it had at the beginning.
     const awaits = (): boolean => sources.some(source => !readsFilled(sheet, f, source, line))
@@ -161,7 +162,8 @@ export function goOnOverBlank(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
     const own = known(sheet, r1, c)
     const [above, below] = [beyondBlank(sheet, r1, c, -1), beyondBlank(sheet, r2, c, 1)]
     const next = own && known(sheet, below, c)
-    if (next && goesOnFrom(next.tree, above) && areAlike(own, linked(next, above))) {
+    const isPassing = next && goesOnFrom(next.tree, above) && areAlike(own, linked(next, above))
+    if (isPassing && !isOwnDay(sheet, { ...next, c })) {
       writeFormula(sheet, below, c, goingOnFrom(next.tree, above, r2))
     }
     if (own && above < r1 - 1 && known(sheet, above, c)) {

@@ -3,7 +3,8 @@
 // a day after that of another record is its own record's, though, and goes along. Rows that sum up others stay between
 // their groups.
 import { addr, numbersFrom } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { isDateFormat, isTimeFormat } from '../../format/index.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -116,6 +117,15 @@ const countsFromOne = (sheet: Sheet, c: number, { r1 }: Rows): boolean => Number
  */
 export const isOwnValue = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
   isLink(formula, records) && !(countsOn(formula) && countsFromOne(sheet, formula.c, records))
+
+/**
+ * Whether a formula makes the day of its own record from that of another one, as each Sunday is a week after the one
+ * before. Other records that come between them don't change it.
+ */
+export function isOwnDay(sheet: Sheet, formula: Reader): boolean {
+  const code = sheet.getCell(formula.r, formula.c)?.style?.numFmt
+  return isDateFormat(code) && !isTimeFormat(code) && isLink(formula, WHOLE_SHEET)
+}
 
 /**
  * Whether the formulas of a column that read other records make values which belong to their own ones, as dates do that

@@ -1950,3 +1950,38 @@ test('sorting tells when a total lacks an amount that took the place of a record
     assert.equal(heard().said, null)
   }
 })
+
+test('days that are counted from the record before stay with their records when others come or go', async t => {
+  const heard = listen(t)
+  const calendar = ['Date|Day|For|Amount', '1/4/2026|=DAY(A2)|Roof|80']
+  for (let row = 3; row <= 8; row++) calendar.push(`=A${row - 1}+7|=DAY(A${row})|Roof|75`)
+  const make = (): App => {
+    const app = appWithRows(...calendar)
+    for (let r = 1; r <= 7; r++) app.wb.setStyle(app.sheet, r, 0, { numFmt: 'm/d/yyyy' })
+    return app
+  }
+  const days = (app: App): unknown[] => Array.from({ length: 8 }, (_, i) => app.sheet.getValue(i + 1, 1))
+  // A service on a Wednesday, and one whose formulas are copied from the Sunday before.
+  for (const [typed, day] of [
+    ['1/21/2026', 21],
+    ['', 25],
+  ] as const) {
+    const app = make()
+    app.selectCell(4, 0)
+    app.insertRows()
+    if (typed) type(app, 'A5', typed)
+    else await copyTo(app, 'A4:B4', 'A5')
+    type(app, 'C5', 'Youth')
+    type(app, 'D5', '60')
+    heard().act()
+    assert.deepEqual(days(app), [4, 11, 18, day, 25, 1, 8, 15], typed)
+  }
+  const app = make()
+  app.wb.addTable(app.sheet, rect('A1:D8'))
+  app.selectCell(4, 0)
+  app.insertRows()
+  assert.deepEqual(days(app), [4, 11, 18, 25, 25, 1, 8, 15])
+  app.selectCell(2, 0)
+  app.deleteRows()
+  assert.deepEqual(days(app).slice(0, 7), [4, 18, 25, 25, 1, 8, 15])
+})
