@@ -2,6 +2,7 @@
 // whole row that is deleted takes a record of both.
 import { MAX_COLS } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -15,8 +16,13 @@ const LOOKED_AT = 100
 
 const shareColumns = (a: Rect, b: Rect): boolean => a.c1 <= b.c2 && b.c1 <= a.c2
 
+/** Whether a formula reads from the first record to that in its own row, as a running total does. */
+const runsAlong = ({ r, f }: Cell): boolean =>
+  f !== null && someNode(f, node => node.t === 'ref' && node.ar1 && !node.ar2 && node.r2 === r)
+
 /** What a formula reads of another list beside its own, as far as that stands in some row; null without any. */
 function readBeside(cell: Cell, r: number, isPart: (read: Rect) => boolean): Rect | null {
+  if (runsAlong(cell)) return null
   const { sheet, c } = cell
   const reads = rectsRead(cell).filter(read => read.sheet === sheet && read.r1 <= r && read.r2 >= r)
   const parts = reads.filter(isPart)
@@ -26,6 +32,15 @@ function readBeside(cell: Cell, r: number, isPart: (read: Rect) => boolean): Rec
   const own = [list, ...reads.filter(read => read.r1 === read.r2)]
   const beside = parts.find(read => !own.some(area => shareColumns(area, read)))
   return beside ? { r1: r, c1: beside.c1, r2: r, c2: beside.c2 } : null
+}
+
+/** Whether cells of a row are part of a record that was typed. They may be calculated from its other entries. */
+function isOfRecord(sheet: Sheet, cells: Rect): boolean {
+  const { r1: r } = cells
+  const [first] = cellsIn(sheet, cells).filter(({ hasInput }) => hasInput)
+  if (!first) return false
+  const record = { ...(currentRegion(sheet, r, first.c) ?? cells), r1: r, r2: r }
+  return cellsIn(sheet, record).some(({ hasInput, isFormula }) => hasInput && !isFormula)
 }
 
 /** What some rows hold of two lists: a formula of the one, and the entries of the other that it reads among others. */
@@ -52,8 +67,7 @@ export function ofTwoLists(sheet: Sheet, rows: readonly number[]): OfTwoLists | 
     for (const cell of cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) {
       const isPart = (read: Rect): boolean => read.r1 < first || read.r2 > last
       const entries = cell.isFormula ? readBeside(lastAddedUp(cell), r, isPart) : null
-      if (entries && cellsIn(sheet, entries).some(({ hasInput, isFormula }) => hasInput && !isFormula))
-        return { formula: { r, c: cell.c }, entries }
+      if (entries && isOfRecord(sheet, entries)) return { formula: { r, c: cell.c }, entries }
     }
   }
   return null

@@ -107,19 +107,25 @@ test('a row that is deleted with a record of the list beside it, which formulas 
   const cases: [formula: (r: number) => string, first: number, last: number, entries: string | null][] = [
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 2, 2, 'E3:F3'],
     [r => `=SUMIF(E:E,A${r},F:F)`, 1, 2, 'E2'],
+    // What it counts is calculated from the entries of its record.
+    [() => '=COUNTIF(G$2:G$4,"yes")', 2, 2, 'G3'],
     // The scale ends further up; all of it goes; it stands elsewhere.
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 4, 4, null],
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 1, 4, null],
     [r => `=VLOOKUP(B${r},Other!$E$2:$F$4,2)`, 2, 2, null],
-    // These read their own list, the last one beyond a blank column.
+    // These read their own list, the last ones beyond a blank column.
     [r => `=RANK(B${r},$B$2:$B$5)`, 2, 2, null],
     [r => `=E${r}/SUM(E$2:E$5)`, 2, 2, null],
+    [r => `=SUM(E$2:E${r})`, 2, 2, null],
   ]
   for (const [formula, first, last, entries] of cases) {
     const app = appWithRows('Name|Points|Mark||From|Mark', 'Al|1', 'Bo|5', 'Cy|9', 'Di|3')
     app.wb.addSheet('Other')
     for (const r of [1, 2, 3, 4]) app.wb.setInput(app.sheet, r, 2, formula(r + 1))
-    for (const r of [1, 2, 3]) for (const c of [4, 5]) app.wb.setInput(app.sheet, r, c, String(r * c))
+    for (const r of [1, 2, 3]) {
+      for (const c of [4, 5]) app.wb.setInput(app.sheet, r, c, String(r * c))
+      app.wb.setInput(app.sheet, r, 6, `=IF(F${r + 1}>5,"yes","no")`)
+    }
     told.mock.resetCalls()
     app.setSelection(range(first, 0, last, LAST_COL))
     app.deleteRows()
