@@ -212,6 +212,7 @@ const operations = {
     const touched = [...targets, ...areasOfPassing(below)]
     const tellColumn = plan?.kind === 'calc' ? watchColumn(this, sheet, plan, home) : null
     const { circular } = wb
+    const before = sheet.getValue(r, c)
     try {
       const scope = scopeOf(sheet, plan, home, touched)
       const areas = scope.type === 'cells' ? scope.rects : []
@@ -229,10 +230,10 @@ const operations = {
     const mistake = mistakenCircle(wb)
     const isCircular = mistake !== null && mistake !== circular
     if (isCircular) this.tellCircular(mistake)
-    if (isPlain && original === '') {
-      tellLeftOut(this, sheet, cell)
-      tellUnlisted(wb, home, this.groupSheets())
-    }
+    // A number in place of a mistyped one, or of "?", is as new to its list as one in a blank cell.
+    const isNewNumber = typeof before === 'string' && typeof sheet.getValue(r, c) === 'number'
+    if (isPlain && (original === '' || isNewNumber)) tellLeftOut(this, sheet, cell)
+    if (isPlain && original === '') tellUnlisted(wb, home, this.groupSheets())
     if (isPlain && takenAsText) tellKeptText(this, home, text)
     // Of a formula one thing is told at a time.
     const isTold = isCircular || tellColumn?.() || (isPlain && !takenAsText && tellReading(this, home, text))

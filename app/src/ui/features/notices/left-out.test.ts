@@ -1985,3 +1985,30 @@ test('days that are counted from the record before stay with their records when 
   app.deleteRows()
   assert.deepEqual(days(app).slice(0, 7), [4, 18, 25, 25, 1, 8, 15])
 })
+
+test('a number that replaces a text is as new to the totals as one in a blank cell', t => {
+  const heard = listen(t)
+  const missed = "The totals of this list don't include row 5."
+  const cases: [typed: string, said: string | null][][] = [
+    // Who lets it pass and corrects the number knows it.
+    [
+      ['2,50', '"2,50" is a text, which sums leave out.'],
+      ['2.50', missed],
+      ['3', null],
+    ],
+    [
+      ['?', null],
+      ['soon', null],
+      ['=1+1', missed],
+    ],
+  ]
+  for (const steps of cases) {
+    const app = appWithRows('Item|Price||=SUM(B2:B4)', 'Bread|3', 'Milk|1', 'Eggs|4')
+    type(app, 'A5', 'Jam')
+    heard()
+    for (const [text, said] of steps) {
+      type(app, 'B5', text)
+      assert.equal(heard().said, said, text)
+    }
+  }
+})
