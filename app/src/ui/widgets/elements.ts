@@ -113,9 +113,10 @@ const ofChanges = new Set<HTMLElement>()
  * Says something about the change that was just made. It goes when that is undone: it would be untrue then, and who
  * followed its advice to undo would undo more.
  */
-export function toastOfChange(text: string, ms: number, action?: NoticeAction): void {
+export function toastOfChange(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
   const notice = notices.show(text, ms, action)
   if (notice) ofChanges.add(notice)
+  return notice
 }
 /** Takes away what was said about changes; call it when one is undone. */
 export function endToastsOfChanges(): void {

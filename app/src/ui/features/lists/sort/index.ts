@@ -119,6 +119,9 @@ export function sortTogether(app: App, target: SortTarget, sort: (target: SortTa
   else sort(target)
 }
 
+/** What was said of the last sort. */
+let saidLast: HTMLElement | null = null
+
 const operations = {
   /** The block that a sort means now; null when there is no data. */
   sortTarget(this: App): SortTarget | null {
@@ -211,7 +214,9 @@ const operations = {
         changed !== null && othersSince(changed),
       ]
       const said = wrong.filter(Boolean).join(' ')
-      if (said) toastOfChange(said, 12_000)
+      // Who sorts once more may have put in order what was said before.
+      saidLast?.remove()
+      saidLast = said ? toastOfChange(said, 12_000) : null
       tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
