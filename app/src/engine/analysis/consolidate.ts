@@ -1,5 +1,5 @@
 // Consolidate: values of several ranges that stand at the same place, or under the same labels, come to one.
-import { foldCase, numToText } from '../core/index.ts'
+import { foldCase, isErr, numToText } from '../core/index.ts'
 import { FNS, type FunctionKey } from '../edit/lists/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import { addSized, amountOf, emptySum, meanOf, type SizedSum, squaredDeviations } from '../functions/stats/sums.ts'
@@ -127,7 +127,9 @@ export function consolidated(
         if (typeof sheet.getValue(r, c) !== 'string') cells.push({ r, c, value: null })
       } else {
         const numFmt = isCount ? null : summaryFormat(fn, common(formats))
-        cells.push({ r, c, value: agg(fn, values), numFmt: numFmt ?? undefined })
+        // As in a formula, what lacks an amount is no total.
+        const failure = isCount ? undefined : values.find(isErr)
+        cells.push({ r, c, value: failure ?? agg(fn, values), numFmt: numFmt ?? undefined })
       }
     }
   }

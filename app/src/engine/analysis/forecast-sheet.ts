@@ -1,6 +1,6 @@
 // Forecast sheets: a series goes on as its past suggests. The new sheet has the past, the forecast and how far it may
 // be off, as a table with a chart.
-import { dateToSerial, serialToDate } from '../core/index.ts'
+import { dateToSerial, numbersFrom, serialToDate } from '../core/index.ts'
 import { newChartId } from '../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries } from '../drawing/records.ts'
 import { listIn } from '../edit/lists/list.ts'
@@ -14,9 +14,12 @@ const NO_COLUMNS = 'Select two columns: dates (or numbers) on the left and the v
 const TOO_FEW = 'A forecast needs at least 4 dates (or numbers) with values.'
 const NOT_EVEN =
   'The timeline must go up by a steady amount (for example one day, one week or one month at a time). Sort it first.'
+const TWICE = 'Some dates (or numbers) come more than once. Give each of them one value first, such as their total.'
 const NO_NUMBERS = 'Not enough numbers to forecast.'
 
 const LEAST_POINTS = 4
+/** Longest series with its gaps filled; one misspelt year must not make a series of centuries. */
+const MOST_STEPS = 20_000
 export const MOST_FORECAST = 500
 
 /** A series as it was read from two columns. */
@@ -53,7 +56,8 @@ export function readTimeline(sheet: Sheet, area: Rect | null): Timeline {
     .map((x, i) => x - xs[i]!)
     .sort((a, b) => a - b)
   const step = steps[Math.floor(steps.length / 2)]!
-  if (!(step > 0)) throw new Error(NOT_EVEN)
+  if (steps[0] === 0) throw new Error(TWICE)
+  if (steps[0]! < 0 || xs.at(-1)! - xs[0]! > step * MOST_STEPS) throw new Error(NOT_EVEN)
   const nameAt = (column: number): string => {
     const { numFmt } = sheet.getStyle(r1, column)
     return hasHeader ? formatValue(sheet.getValue(r1, column), numFmt).text.trim() : ''
@@ -81,6 +85,17 @@ function steadyDay(xs: readonly number[]): number | null {
 function monthsOf(xs: readonly number[], step: number): number {
   if (step >= 28 && step <= 31) return 1
   return step > 31 && steadyDay(xs) !== null ? Math.round(step / DAYS_OF_MONTH) : 0
+}
+
+/** The values of a series at even steps: where times are missing, they lie on a line between their neighbours. */
+function evenly({ xs, ys, step, months }: Timeline): number[] {
+  const usual = months > 0 ? months * DAYS_OF_MONTH : step
+  return ys.flatMap((y, i) => {
+    if (i === 0) return y
+    const before = ys[i - 1]!
+    const steps = Math.max(1, Math.round((xs[i]! - xs[i - 1]!) / usual))
+    return numbersFrom(1, steps).map(k => before + ((y - before) * k) / steps)
+  })
 }
 
 /** Dates after the last one, some months apart, on the same day: ends of months stay ends of months. */
@@ -127,7 +142,7 @@ export function addForecastSheet(timeline: Timeline, options: ForecastSheetOptio
   const { sheet: source, xs, ys, step, months, names, formats } = timeline
   const { count, confidence, season } = options
   const { wb } = source
-  const result = forecast(ys, count, { season, confidence })
+  const result = forecast(evenly(timeline), count, { season, confidence })
   if (!result) throw new Error(NO_NUMBERS)
   const later = months
     ? monthsAfter(xs, months, count)

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { ERR } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
-import type { SheetRect } from '../types.ts'
+import type { CellValue, SheetRect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { type ConsolidateOptions, consolidated } from './consolidate.ts'
 import { addForecastSheet, readTimeline } from './forecast-sheet.ts'
@@ -40,6 +41,22 @@ test('what was sold to the last piece is consolidated to nothing', () => {
   }
 })
 
+test('an amount that is an error is left out of no total', () => {
+  const wb = new Workbook()
+  const sales = [fill(wb.addSheet(), ['5|=NA()']), fill(wb.addSheet(), ['2|7'])]
+  const valuesOf = (fn: ConsolidateOptions['fn']): unknown[] =>
+    consolidated(sales, { sheet: wb.sheets[0]!, r: 0, c: 0 }, { fn, topRow: false, leftColumn: false }).map(
+      c => c.value,
+    )
+  assert.deepEqual(
+    [valuesOf('sum'), valuesOf('countNums')],
+    [
+      [7, ERR.NA],
+      [2, 1],
+    ],
+  )
+})
+
 test('a forecast goes on at the ends of months, from the last value', () => {
   const wb = new Workbook()
   const ends = ['10/31/2023', '11/30/2023', '12/31/2023', '1/31/2024']
@@ -64,6 +81,21 @@ test('a forecast goes on at the ends of months, from the last value', () => {
   assert.deepEqual([sheet.name, sheet.tables[0]?.name, wb.sheets.indexOf(sheet)], ['Forecast', 'Forecast1', 0])
 })
 
+test('a month without a record shifts no season of a forecast', () => {
+  const sales = [120, 130, 140, 170, 210, 260, 280, 275, 230, 180, 140, 190]
+  const months = Array.from({ length: 36 }, (_, i) => {
+    const year = Math.floor(i / 12)
+    return `${(i % 12) + 1}/1/${2023 + year}|${sales[i % 12]! + 10 * year}`
+  })
+  const valuesOf = (rows: string[]): CellValue[] => {
+    const data = fill(new Workbook().sheets[0]!, ['Month|Sales', ...rows])
+    const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 4, confidence: 0.95, season: 'auto' })
+    return [1, 2, 3, 4].map(i => sheet.getValue(rows.length + i, 2))
+  }
+  // February lies on the line between its neighbours.
+  assert.deepEqual(valuesOf(months.toSpliced(13, 1)), valuesOf(months))
+})
+
 test('forecasts by quarters, years and weeks keep to their days', () => {
   const cases: { [next: string]: string[] } = {
     '3/31/2024 6/30/2024': ['3/31/2023', '6/30/2023', '9/30/2023', '12/31/2023'],
@@ -84,6 +116,8 @@ test('what is no series is refused with a reason', () => {
     [['1', '2'], /two columns/],
     [['1|2', '2|x', '3|4'], /at least 4/],
     [['4|1', '3|1', '2|1', '1|1'], /Sort it first/],
+    [['1|1', '2|1', '4|1', '3|1', '5|1'], /Sort it first/],
+    [['1|1', '2|1', '2|1', '3|1', '4|1'], /more than once/],
   ]
   for (const [rows, reason] of cases) assert.throws(() => readTimeline(sheet!, fill(sheet!, rows)), reason)
 })

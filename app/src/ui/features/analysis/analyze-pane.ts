@@ -22,6 +22,12 @@ export class AnalyzePane {
   constructor(app: App) {
     this.app = app
     leaveWithEscape(app, this.element)
+    this.element.addEventListener('focusout', () => app.analyzeAgain())
+  }
+
+  get isTyping(): boolean {
+    const { activeElement } = document
+    return activeElement instanceof HTMLInputElement && this.element.contains(activeElement)
   }
 
   render(): void {

@@ -87,6 +87,20 @@ test('questions are about the values as they are now, and not about other cells'
   assert.equal(app.sheet.charts.length, 0)
 })
 
+test('records that are added below the list count, and an open pane shows changes by itself', async () => {
+  const app = looking()
+  await app.analyzeAsk('total sales')
+  app.wb.deleteRows(app.sheet, 5, 1)
+  typeRows(app, 'A6', ['Cork|1/5/2026|$4'])
+  app.isPaneOpen = () => true
+  app.analyzeAgain()
+  assert.partialDeepStrictEqual(answerOf(app), { value: 20 })
+  assert.partialDeepStrictEqual(app.azState, { name: 'Sheet1!A2:C6', src: { size: 4 } })
+  app.wb.insertRows(app.sheet, 0, 2)
+  app.analyzeAgain()
+  assert.deepEqual(app.azState, { empty: true })
+})
+
 test('charts of the source cover neither it nor each other, and go with one undo each', () => {
   const app = looking()
   app.analyzeInsert({ as: 'column', value: 2, label: 0 })

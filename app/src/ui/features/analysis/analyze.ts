@@ -16,9 +16,10 @@ import { type PivotSource, type PivotSrc, pivotSource } from '../../../engine/da
 import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { cellsOf, listAt, listIn } from '../../../engine/edit/lists/list.ts'
-import type { SheetRef } from '../../../engine/types.ts'
+import type { Rect, SheetRef } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
@@ -34,6 +35,8 @@ export interface AnalyzeSource {
   ref: PivotSrc
   name: string
   src: PivotSource
+  /** It is the list around a cell, not cells that the user selected, nor a table, which knows its own size. */
+  isWhole: boolean
 }
 
 /** An answer and how it came about. */
@@ -72,16 +75,36 @@ const state: {
 
 const CHANGED = 'The list has changed or moved. Click a cell in it and look again.'
 
+const ASK_AGAIN = 'The data has changed. Ask again.'
+/** Milliseconds without a change before the pane looks at the changed list again. */
+const PAUSE = 400
+
+const nameOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): string => `${sheet.name}!${rangeToString(r1, c1, r2, c2)}`
+
 /** The records of a list as they are now; null when it is gone. */
 const readRecords = ({ wb }: App, src: PivotSrc): PivotSource | null => pivotSource(wb, { src })
 
+/** Has the state go on with a list that grew or shrank where it stands. Cells that the user selected stay as they are. */
+function grow({ wb }: App, state: AnalyzeState): void {
+  const { ref, src, isWhole } = state
+  const { range } = src
+  // Undo replaces sheets.
+  const sheet = src.sheet && wb.sheetByUid(src.sheet.uid)
+  const list = isWhole && sheet && range && listAt(sheet, range.r1, range.c1)
+  if (!list || list.r1 !== range.r1 || list.c1 !== range.c1) return
+  state.ref = { ...ref, ...cellsOf(list) }
+  state.name = nameOf(sheet, list)
+}
+
 /**
- * Has the state follow values that were changed since the pane looked at the list; false when its columns are no longer
- * where they were.
+ * Has the state follow records that were changed or added since the pane looked at the list; false when its columns are
+ * no longer where they were.
  */
 function follow(app: App, state: AnalyzeState): boolean {
-  const { src, ref, prof } = state
-  const now = src.sheet?.wb === app.wb ? readRecords(app, ref) : null
+  const { src, prof } = state
+  const isHere = src.sheet?.wb === app.wb
+  if (isHere) grow(app, state)
+  const now = isHere ? readRecords(app, state.ref) : null
   if (!now || now.size === 0 || now.fields.some((name, i) => name !== src.fields[i])) return false
   // The same source as long as no cell of it changed.
   if (now !== src) {
@@ -90,6 +113,12 @@ function follow(app: App, state: AnalyzeState): boolean {
     state.insights = findInsights(now, state.prof)
   }
   return true
+}
+
+/** What can be said here to a question. */
+function answerTo({ src, prof }: AnalyzeState, question: string): Answered {
+  const read = parseQuestion(question, prof)
+  return { ...('error' in read ? { error: read.error } : runQuery(src, prof, read)), question }
 }
 
 /** Whether an answer says nothing. */
@@ -159,8 +188,8 @@ const operations = {
     const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...cellsOf(list!) }
     const src = readRecords(this, ref)
     if (!src || src.size === 0) return null
-    const name = table ? table.name : `${sheet.name}!${rangeToString(list!.r1, list!.c1, list!.r2, list!.c2)}`
-    return { ref, name, src }
+    const name = table ? table.name : nameOf(sheet, list!)
+    return { ref, name, src, isWhole: !table && isOneCell(this) }
   },
   /** Looks at the list at the active cell, again or for the first time. */
   analyzeLook(this: App): void {
@@ -170,6 +199,19 @@ const operations = {
       const insights = findInsights(found.src, prof)
       this.azState = { ...found, prof, insights, question: '', answer: null, busy: null }
     } else this.azState = { empty: true }
+    this.renderAnalyzePane()
+  },
+  /** Brings what the pane says up to date with its list, if that was changed. */
+  analyzeAgain(this: App): void {
+    const state = this.azState
+    // A question that is being typed is answered from the cells as they are then.
+    if ('empty' in state || state.busy || !this.isPaneOpen(PANE) || this.analyzePane?.isTyping) return
+    const { src, answer } = state
+    if (!follow(this, state)) this.azState = { empty: true }
+    else if (state.src === src) return
+    else if (answer) {
+      state.answer = 'by' in answer ? { question: answer.question, error: ASK_AGAIN } : answerTo(state, answer.question)
+    }
     this.renderAnalyzePane()
   },
   renderAnalyzePane(this: App): void {
@@ -188,14 +230,13 @@ const operations = {
     state.answer = null
     if (question && !follow(this, state)) state.answer = { question, error: CHANGED }
     else if (question) {
-      const read = parseQuestion(question, state.prof)
-      const answer = 'error' in read ? { error: read.error } : runQuery(state.src, state.prof, read)
-      state.answer = { ...answer, question }
+      const answer = answerTo(state, question)
+      state.answer = answer
       const { on = true, model = '' } = this.settings.analyzeAi ?? {}
       const models = this._aiModels ?? []
       const [first] = models
       if (first !== undefined && on && isUnanswered(answer)) {
-        await this.askModel(state, state.answer, models.includes(model) ? model : first)
+        await this.askModel(state, answer, models.includes(model) ? model : first)
         return
       }
     }
@@ -270,6 +311,22 @@ declare module '../../app.ts' {
 
 export function installAnalyze(): void {
   extend(App, operations)
+  const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
+  wrap(
+    App,
+    'refreshUI',
+    'analyzePane',
+    previous =>
+      function () {
+        previous.call(this)
+        clearTimeout(waiting.get(this))
+        if (this.isPaneOpen(PANE))
+          waiting.set(
+            this,
+            setTimeout(() => this.analyzeAgain(), PAUSE),
+          )
+      },
+  )
   hearOfWorkbooks('analyzePane', {
     after(app) {
       if (app.isPaneOpen(PANE)) app.analyzeLook()
