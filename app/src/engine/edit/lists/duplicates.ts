@@ -9,11 +9,10 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { clearBeside } from '../blocks/beside.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
-import { isOwnValue } from '../sort/plan.ts'
+import { hasSeries } from '../sort/plan.ts'
 import { Moves, rearrange } from '../sort/rearrange.ts'
 import { takeOut } from './gone-records.ts'
-import { goesOnFrom } from './shared-formulas.ts'
-import { formulaColumns, lastTotal, totalsAmong } from './totals.ts'
+import { lastTotal, totalsAmong } from './totals.ts'
 
 /** Numbers the values of one column: those that are alike get the same number. */
 class Alike {
@@ -97,16 +96,6 @@ function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void 
   if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
 }
 
-/** Whether records right below removed ones make values of their own of these, such as the date a day later. */
-function areReadBelow(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): boolean {
-  const columns = formulaColumns(sheet, block)
-  const isReader = (r: number, c: number): boolean => {
-    const tree = removed.has(r) ? null : sheet.getCell(r, c)?.f
-    return !!tree && goesOnFrom(tree, r - 1) && isOwnValue(sheet, { tree, r, c }, block)
-  }
-  return columns.some(c => [...removed].some(r => r < block.r2 && isReader(r + 1, c)))
-}
-
 /**
  * Takes repeated rows out of a block without header, except for hidden rows and those that sum up others. A
  * table ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
@@ -119,7 +108,7 @@ export function removeRepeatedRows(
 ): { removed: number; kept: number } {
   const totals = new Set(totalsAmong(sheet, block))
   const { kept, removed } = repeatedRows(sheet, block, cols, r => unseen.has(r) || totals.has(r))
-  if (removed.size > 0 && (totals.size > 0 || areReadBelow(sheet, block, removed))) closeUp(sheet, block, removed)
+  if (removed.size > 0 && (totals.size > 0 || hasSeries(sheet, block))) closeUp(sheet, block, removed)
   else if (removed.size > 0) {
     for (const cell of cellsIn(sheet, block)) if (removed.has(cell.r)) clearCell(cell)
     for (const r of removed) clearBeside(sheet, { ...block, r1: r, r2: r })

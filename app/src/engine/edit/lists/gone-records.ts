@@ -7,6 +7,8 @@ import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
 import { isOwnValue } from '../sort/plan.ts'
@@ -29,8 +31,6 @@ import {
 
 /** The records of a list. */
 type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
-
-type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /** Rows that follow one another in a list of rows, as first and last. */
 function runsOf(rows: readonly number[]): [first: number, last: number][] {
@@ -58,19 +58,31 @@ function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
 /** Records that go, of which one that stays repeats the formulas. */
 const MOST_REPEATED = 10
 
-/** A formula that makes its value of a record that goes, with what that one was made of: =A3+1 becomes =(A2+1)+1. */
-function withTheirs(sheet: Sheet, tree: Node, c: number, gone: Rows, records: Rows): Node {
-  let count = 0
-  const theirs = (ref: RefNode): Node => {
-    const { r1: r } = ref
-    if (ref.sheet !== undefined || ref.deleted || ref.ar1 || r < gone.r1 || r > gone.r2) return ref
-    const f = sheet.getCell(r, c)?.f
-    if (f && count++ < MOST_REPEATED && isOwnValue(sheet, { tree: f, r, c }, records))
-      return { t: 'paren', a: mapRefs(f, theirs) }
-    const value = sheet.getValue(r, c)
-    return typeof value === 'number' ? { t: 'num', v: value } : ref
-  }
-  return mapRefs(tree, theirs)
+/**
+ * Has records that make values of their own of some that go, such as a later date, make them of what these were made of:
+ * =A3+1 becomes =(A2+1)+1.
+ */
+function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1, c2 }: Records): void {
+  const records = { r1: first, r2: last }
+  const gone = new Set(rows)
+  const isReader = ({ sheet: own, r, c, f }: Cell): boolean =>
+    own === sheet && r >= first && r <= last && !gone.has(r) && !!f && isOwnValue(sheet, { tree: f, r, c }, records)
+  const readers = new Set(
+    runsOf(rows).flatMap(([r1, r2]) => [...formulasReading(sheet, { r1, c1, r2, c2 })].filter(isReader)),
+  )
+  const now = [...readers].map(({ r, c, f }) => {
+    let count = 0
+    const theirs = (ref: RefNode): Node => {
+      if (ref.sheet !== undefined || ref.deleted || ref.ar1 || !gone.has(ref.r1)) return ref
+      const tree = sheet.getCell(ref.r1, c)?.f
+      if (tree && count++ < MOST_REPEATED && isOwnValue(sheet, { tree, r: ref.r1, c }, records))
+        return { t: 'paren', a: mapRefs(tree, theirs) }
+      const value = sheet.getValue(ref.r1, c)
+      return typeof value === 'number' ? { t: 'num', v: value } : ref
+    }
+    return { r, c, tree: mapRefs(f!, theirs) }
+  })
+  for (const { r, c, tree } of now) writeFormula(sheet, r, c, tree)
 }
 
 /**
@@ -89,8 +101,6 @@ function without(
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
   if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
-  const all = { r1: first, r2: last }
-  if (isOwnValue(sheet, { tree, r, c }, all)) return withTheirs(sheet, tree, c, { r1, r2 }, all)
   const opening = sheet.getCell(far, c)
   const isFirst = far === (by > 0 ? first : last)
   if (!isFirst || (opening?.f && goesOnFrom(opening.f, far - by))) return goingOnFrom(tree, near, far - by)
@@ -110,7 +120,9 @@ function without(
  */
 export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
   const { first, last, c1, c2 } = records
-  const runs = runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))
+  const own = rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1))
+  keepOwnValues(sheet, own, records)
+  const runs = runsOf(own)
   for (const c of numbersFrom(c1, c2)) {
     // Written at the end: until then each is compared with the others as they were.
     const now = new Map<number, Node | null>()

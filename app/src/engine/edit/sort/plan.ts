@@ -143,6 +143,16 @@ function isLinked(sheet: Sheet, c: number, records: Rect, isKey: boolean): boole
   return known.size > 0 && !isCount && [...known.values()].every(Boolean)
 }
 
+/** Whether a list has dates or numbers that several records make of those of others. */
+export const hasSeries = (sheet: Sheet, records: Rect): boolean =>
+  formulaColumns(sheet, records).some(c => {
+    let count = 0
+    sheet.cells.eachDown(c, records.r1, records.r2, ({ isFormula }) => {
+      if (isFormula) count++
+    })
+    return count > 1 && isLinked(sheet, c, records, false)
+  })
+
 /** Whether a cell has a value that a balance begins with: a number that comes from no entry of its own record. */
 function isOpening({ sheet, r, c, f }: Cell): boolean {
   if (typeof sheet.getValue(r, c) !== 'number') return false

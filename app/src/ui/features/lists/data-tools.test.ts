@@ -89,6 +89,13 @@ test('dates and invoice numbers that count on stay with their records when other
     assert.deepEqual(left, [before[0], before[2], before[4]], kind)
     app.doUndo()
     assert.deepEqual(valuesIn(app), before, kind)
+    // Sorted, they are made of records further away.
+    app.sortRange(rect('A1:C6'), [{ col: 2 }], true)
+    const sorted = valuesIn(app)
+    app.removeDuplicates(rect('A1:C6'), [2], true)
+    assert.deepEqual(valuesIn(app).slice(0, 3), [sorted[0], sorted[3], sorted[4]], kind)
+    app.doUndo()
+    app.doUndo()
     if (kind !== 'table') continue
     for (const rows of ['3:3', '2:2', '3:4', '2:5', '5:6']) {
       const [from, to] = rows.split(':').map(Number) as [number, number]
