@@ -1,9 +1,9 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
-import type { Rect, RefNode } from '../../types.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOwnDay } from '../sort/plan.ts'
+import { isOwnDay, isOwnNumber } from '../sort/plan.ts'
 import {
   asIn,
   asListed,
@@ -73,15 +73,19 @@ function goesOnBehind(sheet: Sheet, at: number, r: number, c: number): boolean {
 }
 
 /** Has the record above new ones, and the one below them, go on from these, if the others go on from the next one. */
-function linkNeighbours(sheet: Sheet, known: Known, { at, count, first, last, isInserted }: NewRows, c: number): void {
+function linkNeighbours(sheet: Sheet, known: Known, rows: NewRows, c: number): void {
+  const { at, count, first, last, isInserted, isTable } = rows
   const behind = at + count
+  /** Dates and invoice numbers of other records don't change. Numbers of places do, which only tables tell apart. */
+  const isOwn = (r: number, tree: Node): boolean =>
+    isOwnDay(sheet, { tree, r, c }) || (isTable === true && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last }))
   for (const [r, before, now] of [
     [at - 1, behind, at],
     [behind, at - 1, behind - 1],
   ] as const) {
     const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
-    if (goesOnBehind(sheet, now, r, c) || isOwnDay(sheet, { tree, r, c })) continue
+    if (goesOnBehind(sheet, now, r, c) || isOwn(r, tree)) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
     if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)

@@ -127,6 +127,10 @@ export function isOwnDay(sheet: Sheet, formula: Reader): boolean {
   return isDateFormat(code) && !isTimeFormat(code) && isLink(formula, WHOLE_SHEET)
 }
 
+/** The same of a number that is one more than another one, as those of invoices are. */
+export const isOwnNumber = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
+  countsOn(formula) && isOwnValue(sheet, formula, records)
+
 /**
  * Whether the formulas of a column that read other records make values which belong to their own ones, as dates do that
  * are a week after another one. Numbers that count from 1 belong to the places, unless the list is sorted by them.

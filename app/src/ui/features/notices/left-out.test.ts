@@ -1984,6 +1984,21 @@ test('days that are counted from the record before stay with their records when 
   app.selectCell(2, 0)
   app.deleteRows()
   assert.deepEqual(days(app).slice(0, 7), [4, 18, 25, 25, 1, 8, 15])
+  // Invoices that were sent keep their numbers, too. Numbers of the places go on, and so does a loan.
+  for (const [first, step, numbers] of [
+    [1001, '+1', [1001, 1002, 1002, 1003]],
+    [1, '+1', [1, 2, 3, 4]],
+    [900, '-$D$1', [900, 850, 800, 750]],
+  ] as const) {
+    const invoices = appWithRows('No|Sum||50', `${first}|5`, `=A2${step}|6`, `=A3${step}|7`)
+    invoices.wb.addTable(invoices.sheet, rect('A1:B4'))
+    invoices.selectCell(2, 0)
+    invoices.insertRows()
+    assert.deepEqual(
+      numbers.map((_, i) => invoices.sheet.getValue(i + 1, 0)),
+      numbers,
+    )
+  }
 })
 
 test('a number that replaces a text is as new to the totals as one in a blank cell', t => {
