@@ -313,10 +313,11 @@ function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, read
  * Whether what was written in some columns makes a record that a chart's range is to show: it stands there, or is what
  * such cells are calculated from. The figure of another month, in a row that the chart never showed, is no news.
  */
-function beginsShown(sheet: Sheet, { r1, c1, c2 }: Rect, edge: number, range: Pick<Rect, 'c1' | 'c2'>): boolean {
+function beginsShown(sheet: Sheet, { r2, c1, c2 }: Rect, edge: number, range: Pick<Rect, 'c1' | 'c2'>): boolean {
   const isWritten = (rect: Pick<Rect, 'c1' | 'c2'>): boolean => rect.c1 <= c2 && rect.c2 >= c1
+  // Records above the one that was written last may be complete.
   const hasOthers = sheet
-    .iterValues({ ...range, r1, r2: r1 })
+    .iterValues({ ...range, r1: r2, r2 })
     .some(([, c, value]) => typeof value === 'number' && (c < c1 || c > c2))
   if (hasOthers) return false
   const calculated = cellsIn(sheet, { ...range, r1: edge, r2: edge }).filter(({ isFormula }) => isFormula)

@@ -992,6 +992,21 @@ test('who types the figures of a month hears nothing of the rows that a chart ne
   }
 })
 
+test('a PivotTable is offered all dated records that are typed one after the other', t => {
+  const heard = listen(t)
+  const app = appWithRows('Date|Service|Price', '1/5/2027|Cut|38', '1/6/2027|Colour|72', '1/7/2027|Cut|25')
+  const { wb, sheet } = app
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$4')!, { sheet: wb.addSheet(), r: 0, c: 0 })!
+  app.activateSheet(sheet)
+  for (const r of [5, 6]) {
+    for (const [c, text] of ['2/8/2027', 'Cut', '40'].entries()) type(app, addr(r - 1, c), text)
+  }
+  const { said, act } = heard()
+  assert.equal(said, "The charts and PivotTables of this list don't include rows 5 to 6.")
+  act()
+  assert.match(JSON.stringify(pivot.src), /"r2":5/)
+})
+
 test('a chart of calculated amounts takes in a new record with its formula', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Price|Sum', 'a|1|2|=B2*C2', 'b|2|3|=B3*C3', 'c|3|4|=B4*C4')
