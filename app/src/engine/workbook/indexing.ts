@@ -554,11 +554,11 @@ export function readersOfRow(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1
 const FIRST_READERS = 200
 
 /** Formulas that read cells of one row of a rectangle without those around them, each with that row. */
-export function readersOfRows(sheet: Sheet, rect: Rect): [reader: Cell, row: number][] {
+export function readersOfRows(sheet: Sheet, rect: Rect, most = FIRST_READERS): [reader: Cell, row: number][] {
   const found: [Cell, number][] = []
   eachRead(sheet, rect, (read, { from, to }) => {
     if (!read.isOneRow || from > to) return
-    read.eachReader(from, Math.min(to, from + FIRST_READERS - 1), cell => {
+    read.eachReader(from, Math.min(to, from + most - 1), cell => {
       found.push([cell, read.rowsOf(cell.r).from])
     })
   })

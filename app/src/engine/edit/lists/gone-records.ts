@@ -8,7 +8,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
+import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
 import { isOwnValue } from '../sort/plan.ts'
@@ -65,11 +65,14 @@ const MOST_REPEATED = 10
 function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1, c2 }: Records): void {
   const records = { r1: first, r2: last }
   const gone = new Set(rows)
-  const isReader = ({ sheet: own, r, c, f }: Cell): boolean =>
-    own === sheet && r >= first && r <= last && !gone.has(r) && !!f && isOwnValue(sheet, { tree: f, r, c }, records)
-  const readers = new Set(
-    runsOf(rows).flatMap(([r1, r2]) => [...formulasReading(sheet, { r1, c1, r2, c2 })].filter(isReader)),
-  )
+  const isReader = (cell: Cell): boolean => {
+    const { sheet: own, r, c } = cell
+    if (own !== sheet || r < first || r > last || gone.has(r)) return false
+    return cell.f !== null && isOwnValue(sheet, { tree: cell.f, r, c }, records)
+  }
+  // Totals and counts, which read many rows, are not even visited: each would be, for each record that goes.
+  const reading = runsOf(rows).flatMap(([r1, r2]) => readersOfRows(sheet, { r1, c1, r2, c2 }, Infinity))
+  const readers = new Set(reading.map(([cell]) => cell).filter(isReader))
   const now = [...readers].map(({ r, c, f }) => {
     let count = 0
     const theirs = (ref: RefNode): Node => {
