@@ -6,6 +6,7 @@ import { encodedText } from '../../../engine/files/text/encoding.ts'
 import { countFormulas } from '../../../engine/files/text/losses.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
@@ -48,12 +49,11 @@ const DAY_FIRST = /^\d{1,2}(?:([./-])(?:0?\d|1[0-2])\1\d{4}|\/(?:0?\d|1[0-2])\/\
 /** Rows at the beginning of a file that are looked at, and how many such dates are a list. */
 const [FIRST_ROWS, LEAST_DATES] = [100, 2]
 
-/** Says that the dates of a file have stayed texts; null when there are none. */
-function datesAsTexts(sheet: Sheet): string | null {
-  const { r2, c2 } = sheet.usedBounds()
-  for (let c = 0; c <= c2; c++) {
+/** Says that dates of a file have stayed texts in the cells that it fills; null when there are none. */
+export function datesAsTexts(sheet: Sheet, { r1, c1, r2, c2 }: Rect): string | null {
+  for (let c = c1; c <= c2; c++) {
     let count = 0
-    for (let r = 0; r <= Math.min(r2, FIRST_ROWS); r++) {
+    for (let r = r1; r <= Math.min(r2, r1 + FIRST_ROWS); r++) {
       const value = sheet.getValue(r, c)
       if (typeof value !== 'string' || !DAY_FIRST.test(value) || ++count < LEAST_DATES) continue
       return `Dates like "${value}" are texts here, which sort and count as texts. From Text/CSV on the Data tab reads them as dates.`
@@ -81,7 +81,7 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
   }
   if (encoding === 'windows-1252' && MISREAD.test(text)) warnings.push(LETTERS_IN_DOUBT)
   if (warnings.length > 0) notesOf(wb).warnings = warnings
-  const hint = datesAsTexts(sheet)
+  const hint = datesAsTexts(sheet, sheet.usedBounds())
   if (hint) notesOf(wb).hint = hint
   return wb
 }

@@ -6,6 +6,7 @@ import { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { type DiskFile, fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
+import { typeRows } from '../../testing/sheet-fixture.ts'
 import { FileError } from './file-error.ts'
 import { openFilters, READERS } from './formats.ts'
 import { notesOf } from './load-notes.ts'
@@ -340,6 +341,21 @@ test('importing text is one undoable step at the active cell, told only when it 
   await app.importTextFile()
   assert.deepEqual(notices, ['Imported a.txt'])
   assert.equal(messagesOf(app).at(-1), 'The file or its folder could not be found.')
+})
+
+test('text is imported over a list only after a question, and what is left of that is told', async () => {
+  const { app, disk, picks, notices } = fakeHost()
+  disk.set('/may.csv', text('Day;Sales\n14/05/2026;5\n15/05/2026;7'))
+  const rows = ['Day|Sales', '1|10', '2|20', '3|30', '4|40']
+  typeRows(app, 'A1', rows)
+  const sales = (): unknown[] => [1, 2, 3, 4].map(r => app.sheet.getValue(r, 1))
+  for (const answer of [false, true]) {
+    app.dialogs.confirm = async () => answer
+    picks.push('/may.csv')
+    await app.importTextFile()
+    assert.deepEqual(sales(), answer ? [5, 7, 30, 40] : [10, 20, 30, 40])
+  }
+  assert.match(notices.join(' '), /Rows 4 to 5 are left over.*Dates like "15\/05\/2026" are texts/)
 })
 
 test('restart forms open the kept copy as unsaved work, or the file when there is none', async () => {

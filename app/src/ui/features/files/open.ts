@@ -1,6 +1,7 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
 import type { OpenedFile, UnreadFile } from '../../../../bridge.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import { areaOfText, looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { savedSelection } from '../../../engine/workbook/selection.ts'
@@ -10,10 +11,12 @@ import { extend } from '../../compose.ts'
 import { unfitTallRows } from '../../sheet/fitting/rows.ts'
 import { forgetKeptKeys } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
+import { watchWriting } from '../notices/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
-import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
+import { canWrite, datesAsTexts, noticeOf, openFilters, readFile } from './formats.ts'
 import { tellOfWorkbook } from './listeners.ts'
 import { watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
@@ -279,12 +282,20 @@ const operations = {
     const signs = signsOfFile(text, extensionOf(path) === 'csv')
     const { sheet } = this
     const { r, c } = this.sel.active
-    const { changes = [] } = cellsOf(sheet, [areaOfText(text, signs, r, c)])
+    const area = areaOfText(text, signs, r, c)
+    if (showsData(sheet, area) && !(await this.dialogs.confirm(OCCUPIED))) return
+    // The question took its time.
+    if (this.sheet !== sheet) return
+    const { changes = [] } = cellsOf(sheet, [area])
+    const tell = watchWriting(this, sheet, area, {})
     const typed = this.act('Import Text', { type: 'sheet', sheet, changes }, () =>
       typeText(this.wb, sheet, text, signs, r, c),
     )
     if (!typed) return
-    toast(`Imported ${fileNameOf(path)}`)
+    tell(null)
+    const hint = datesAsTexts(sheet, area)
+    if (hint) toast(hint, READING_TIME)
+    else toast(`Imported ${fileNameOf(path)}`)
     if (!typed.complete)
       void this.dialogs.alert(
         'The text has more rows or columns than fit below and beside the active cell. What did not fit was left out.',
