@@ -121,26 +121,49 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
   )
 }
 
+/** What a formula reads of its own sheet. */
+const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
+
+/** Whether no cell above or below has the same formula, filled. */
+const isSingle = (cell: Cell): boolean => !repeats(cell, -1) && !repeats(cell, 1)
+
+/** Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them. */
+const isResult = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
+  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).every(cell =>
+    cell.isFormula ? readHere(cell).every(area => area.r2 < r) : typeof sheet.getValue(r, cell.c) !== 'number',
+  )
+
+/** Whether a row is no record itself, but has a formula of its own that tells of records above it, such as one's share. */
+export const tellsOfRecords = (sheet: Sheet, r: number, { r1, c1, c2 }: Rect): boolean =>
+  isResult(sheet, r, { c1, c2 }) &&
+  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
+    cell => cell.isFormula && isSingle(cell) && readHere(cell).some(area => area.r1 >= r1),
+  )
+
 /** Rows that go on from a total at most: tax, a discount, what is left to pay. */
 const MOST_FURTHER = 8
 
 /**
- * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill; null
- * without one. Below the total of a chapter there are records.
+ * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill, or tell of
+ * the records, too; null without one. Below the total of a chapter there are records.
  */
-export function totalGoingOn(sheet: Sheet, { r1, r2, c1, c2 }: Rect): number | null {
+export function totalGoingOn(sheet: Sheet, records: Rect): number | null {
+  const { r1, r2, c1, c2 } = records
+  // Results may look filled by chance, as the costs per child and per day do: =B9/D1 and =B10/D2.
   const formulas = (r: number): Cell[] =>
-    cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(cell => cell.f && !repeats(cell, -1) && !repeats(cell, 1))
-  const readIn = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === sheet)
+    cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(cell => cell.f && (isSingle(cell) || isResult(sheet, r, records)))
   const sumsUpAll = (cell: Cell): boolean =>
-    readIn(cell).some(area => area.c1 === cell.c && area.c2 === cell.c && area.r1 <= r1 && area.r2 === cell.r - 1)
+    readHere(cell).some(area => area.c1 === cell.c && area.c2 === cell.c && area.r1 <= r1 && area.r2 === cell.r - 1)
   for (let total = r2 - 1; total > r1 && total >= r2 - MOST_FURTHER; total--) {
     if (!formulas(total).some(cell => isSum(cell.f!) && sumsUpAll(cell))) continue
     const going = new Set([total])
     const read = new Set<number>()
     for (let r = total + 1; r <= r2; r++) {
-      const rows = formulas(r).flatMap(cell => readIn(cell).filter(area => area.r1 >= total && area.r2 < r))
-      if (!rows.some(area => [...going].some(own => own >= area.r1 && own <= area.r2))) continue
+      const rows = formulas(r).flatMap(cell => readHere(cell).filter(area => area.r1 >= total && area.r2 < r))
+      if (!rows.some(area => [...going].some(own => own >= area.r1 && own <= area.r2))) {
+        if (tellsOfRecords(sheet, r, records)) going.add(r)
+        continue
+      }
       going.add(r)
       for (const area of rows) for (let row = area.r1; row <= area.r2; row++) read.add(row)
     }

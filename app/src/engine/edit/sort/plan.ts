@@ -11,7 +11,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { formulaColumns, repeats, summaryRows } from '../lists/totals.ts'
+import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
 
 export interface SortPlan {
   /** Rows that change places among each other, list by list. */
@@ -186,12 +186,12 @@ function isTitle(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {
   return filled < 2 && c1 < c2
 }
 
-/** The records between rows that sum up others, and below names of chapters. */
+/** The records between rows that sum up others or tell of one, and below names of chapters. */
 function groupsBetween(sheet: Sheet, records: Rect, summaries: readonly number[]): number[][] {
   const groups: number[][] = [[]]
   const isApart = new Set(summaries)
   for (const r of numbersFrom(records.r1, records.r2)) {
-    if (isApart.has(r) || isTitle(sheet, r, records)) groups.push([])
+    if (isApart.has(r) || isTitle(sheet, r, records) || tellsOfRecords(sheet, r, records)) groups.push([])
     else if (!sheet.isRowFiltered(r)) groups.at(-1)!.push(r)
   }
   return groups.filter(group => group.length > 0)

@@ -596,12 +596,35 @@ test('records are sorted between the rows that sum them up', async () => {
 })
 
 test('above several totals a list is sorted without a question', () => {
-  const totals = ['Days|=SUM(B2:B4)', 'Kinds|=COUNTA(A2:A4)', 'Each|=B5/B6']
-  const app = appWithRows('Task|Days', 'Walls|6', 'Floor|5', 'Paint|3', ...totals)
-  app.dialogs.choice = () => assert.fail('asked')
+  for (const totals of [
+    ['Days|=SUM(B2:B4)', 'Kinds|=COUNTA(A2:A4)', 'Each|=B5/B6'],
+    ['Days|=SUM(B2:B4)', 'Per room|=B5/D1', 'Per head|=B6/D2'],
+    ['Days|=SUM(B2:B4)', 'Per room|=B5/4', 'Half|=B3/2'],
+  ]) {
+    const app = appWithRows('Task|Days', 'Walls|6', 'Floor|5', 'Paint|3', ...totals)
+    app.dialogs.choice = () => assert.fail('asked')
+    app.setSelection(rect('A3'))
+    app.sortQuick(1)
+    assert.deepEqual(inputsOf(app, 'A2:B7'), ['Floor|5', 'Paint|3', 'Walls|6', ...totals])
+  }
+})
+
+test('what is made of a total keeps its name, whatever else stands below that', async () => {
+  const app = appWithRows(
+    'Task|Days',
+    'Walls|6',
+    'Floor|5',
+    'Days|=SUM(B2:B3)',
+    'Per room|=B4/4',
+    'Planned|9',
+    'A day|=B4/8',
+  )
+  app.dialogs.choice = async (_, labels) => labels[0]!
   app.setSelection(rect('A3'))
   app.sortQuick(1)
-  assert.deepEqual(inputsOf(app, 'A2:B7'), ['Floor|5', 'Paint|3', 'Walls|6', ...totals])
+  await new Promise(setImmediate)
+  const result = ['Floor|5', 'Walls|6', 'Days|=SUM(B2:B3)', 'Per room|=B4/4', 'Planned|9', 'A day|=B4/8']
+  assert.deepEqual(inputsOf(app, 'A2:B7'), result)
 })
 
 test('a list with subtotals is sorted without them, within their groups, or not at all', async () => {
