@@ -11,7 +11,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
-import { isOwnValue } from '../sort/plan.ts'
+import { isOwnDay, isOwnNumber, isOwnValue } from '../sort/plan.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { isTotalRow, listAt } from './list.ts'
 import {
@@ -104,6 +104,8 @@ function without(
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
   if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
+  const formula = { tree, r, c }
+  if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
   const opening = sheet.getCell(far, c)
   const isFirst = far === (by > 0 ? first : last)
   if (!isFirst || (opening?.f && goesOnFrom(opening.f, far - by))) return goingOnFrom(tree, near, far - by)
@@ -124,7 +126,6 @@ function without(
 export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
   const { first, last, c1, c2 } = records
   const own = rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1))
-  keepOwnValues(sheet, own, records)
   const runs = runsOf(own)
   for (const c of numbersFrom(c1, c2)) {
     // Written at the end: until then each is compared with the others as they were.
@@ -142,6 +143,7 @@ export function readPast(sheet: Sheet, rows: readonly number[], records: Records
       else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
     }
   }
+  keepOwnValues(sheet, own, records)
 }
 
 /**

@@ -109,6 +109,27 @@ test('dates and invoice numbers that count on stay with their records when other
   }
 })
 
+test("what is left of a prepaid card doesn't miss a visit that goes", () => {
+  const valuesIn = (app: App): unknown[] => [1, 2, 3, 4, 5].map(r => app.sheet.getValue(r, 1))
+  for (const step of ['-$D$1', '-10']) {
+    const app = appWithRows('Who|Left||10', 'a|100', `b|=B2${step}`, `b|=B3${step}`, `c|=B4${step}`)
+    app.removeDuplicates(rect('A1:B5'), [0], true)
+    assert.deepEqual(valuesIn(app), [100, 90, 80, null, null], step)
+    app.doUndo()
+    app.doCreateTable(rect('A1:B5'), true, null)
+    app.selectCell(3, 0)
+    app.insertRows()
+    assert.deepEqual(valuesIn(app), [100, 90, 80, 70, 60], step)
+    app.deleteRows()
+    assert.deepEqual(valuesIn(app), [100, 90, 80, 70, null], step)
+    // Sorted by who came, each goes on from one further away.
+    app.sortRange(rect('A1:B5'), [{ col: 0, dir: -1 }], true)
+    app.selectCell(2, 0)
+    app.deleteRows()
+    assert.deepEqual(valuesIn(app), [70, 80, 100, null, null], step)
+  }
+})
+
 test('entries beside a table that loses repeated records are told', () => {
   for (const [column, isTold] of [
     ['1 2 3', true],
