@@ -155,6 +155,18 @@ test('scenarios are added, shown and compared from their manager', async () => {
   await manager.getByRole('listbox').selectOption('Worst')
   await press(page, 'Show')
   assert.deepEqual(await page.evaluate(() => [app.sheet.scenarios.length, app.sheet.getValue(0, 1)]), [2, 2])
+
+  // A formula is no cell to change, and one that came later isn't replaced without a question.
+  await press(page, 'Add...')
+  await page.getByLabel('Scenario name:').fill('All')
+  await page.getByLabel('Changing cells').fill('A1:B1')
+  await press(page, 'OK')
+  await page.getByText('B1 holds a formula.').waitFor()
+  await press(page, 'Cancel')
+  await page.evaluate(() => app.wb.setInput(app.sheet, 0, 0, '=3+4'))
+  await press(page, 'Show')
+  await press(page, 'Cancel')
+  assert.equal(await page.evaluate(() => app.sheet.getCell(0, 0)?.input), '=3+4')
 })
 
 test('a question about the list at the active cell is answered, and becomes a pivot table with a chart', async () => {

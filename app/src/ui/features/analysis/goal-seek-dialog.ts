@@ -14,7 +14,7 @@ function numberIn(text: string): number {
 }
 
 /** Whether a cell is computed, by its own formula or by that of another one. */
-const isComputed = ({ sheet, r1, c1 }: SheetRect): boolean =>
+export const isComputed = ({ sheet, r1, c1 }: Pick<SheetRect, 'sheet' | 'r1' | 'c1'>): boolean =>
   !!sheet.getCell(r1, c1)?.f || sheet.spillOwnerAt(r1, c1) !== null
 
 const operations = {

@@ -29,6 +29,7 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { besideCells, SHEETS } from '../../window/undo/index.ts'
+import { isComputed } from './goal-seek-dialog.ts'
 
 const MOST_CELLS = 32
 const NONE = 'No scenarios defined. Click Add to make one.'
@@ -73,10 +74,19 @@ async function askValues(
   return isDone ? boxes.map(({ value }) => scenarioValue(value)) : null
 }
 
+/** The addresses of the cells among some that formulas fill. */
+const computedAmong = (sheet: Sheet, places: readonly Place[]): string[] =>
+  places.filter(({ r, c }) => isComputed({ sheet, r1: r, c1: c })).map(({ r, c }) => addr(r, c))
+
 const operations = {
-  /** Puts the values of a scenario into their cells, as one step. */
+  /** Puts the values of a scenario into their cells, as one step; asks before formulas are lost. */
   async showScenario(this: App, scenario: Scenario): Promise<void> {
     const { sheet } = this
+    const computed = computedAmong(sheet, scenario.cells).join(', ')
+    const question = `Do you want to replace the formula in ${computed} with a value of this scenario?`
+    if (computed && !(await this.dialogs.confirm(question))) return
+    // The question took its time.
+    if (this.sheet !== sheet) return
     const rects = scenario.cells.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
     this.act('Show Scenario', { type: 'cells', sheet, rects }, () => showScenario(sheet, scenario))
   },
@@ -98,6 +108,8 @@ const operations = {
       const places = placesIn(this, sheet, cellsBox.value)
       if (name.value.trim() === '') return complain(name, 'Give the scenario a name.')
       if (!places) return complain(cellsBox, "The changing cells aren't valid.")
+      const [computed] = computedAmong(sheet, places)
+      if (computed) return complain(cellsBox, `${computed} holds a formula. Choose the cells whose values you type.`)
       const fits = places.length >= 1 && places.length <= MOST_CELLS
       return fits || complain(cellsBox, `Pick between 1 and ${MOST_CELLS} changing cells.`)
     }
