@@ -118,6 +118,8 @@ export interface ForecastSheetOptions {
 }
 
 const WIDTHS = [100, 110, 150, 190, 190]
+/** Beside the table: a note, and the chart below it. */
+const NOTE_COLUMN = 6
 const CHART_SIZE = { w: 600, h: 330 }
 /** The past, the forecast, and the bounds in a paler tone of it. */
 const COLORS = ['#2f6fb0', '#e07b24', '#f2c299', '#f2c299']
@@ -125,7 +127,7 @@ const COLORS = ['#2f6fb0', '#e07b24', '#f2c299', '#f2c299']
 function chartOf(sheet: Sheet, last: number, valueName: string): Chart {
   const column = (c: number, r1: number, r2: number): ChartSeries['val'] => ({ s: sheet.uid, r1, c1: c, r2, c2: c })
   return {
-    ...{ id: newChartId(), type: 'line', sub: 'plain', markers: false, anchor: { r: 1, c: 6, dx: 0, dy: 0 } },
+    ...{ id: newChartId(), type: 'line', sub: 'plain', markers: false, anchor: { r: 1, c: NOTE_COLUMN, dx: 0, dy: 0 } },
     ...CHART_SIZE,
     series: COLORS.map((color, i) => ({
       ...{ name: column(i + 1, 0, 0), cat: column(0, 1, last), val: column(i + 1, 1, last), color },
@@ -170,6 +172,9 @@ export function addForecastSheet(timeline: Timeline, options: ForecastSheetOptio
       if (style) wb.setStyle(sheet, r, c, style)
     }
   }
+  const note = `Worked out from what the sheet "${source.name}" held then. After changes there, make a new forecast.`
+  wb.setValue(sheet, 0, NOTE_COLUMN, note, { recalc: false })
+  wb.setStyle(sheet, 0, NOTE_COLUMN, { italic: true, color: '#7f7f7f' })
   const last = rows.length - 1
   wb.addTable(
     sheet,

@@ -79,6 +79,7 @@ test('a forecast goes on at the ends of months, from the last value', () => {
     ],
   )
   assert.deepEqual([sheet.name, sheet.tables[0]?.name, wb.sheets.indexOf(sheet)], ['Forecast', 'Forecast1', 0])
+  assert.match(String(sheet.getValue(0, 6)), /"Sheet1" held then/)
 })
 
 test('a month without a record shifts no season of a forecast', () => {
