@@ -5,6 +5,7 @@ import { messageOf } from '../../engine/core/texts.ts'
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
+import { pressAgain } from './again.ts'
 import { areDialogsBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
 import { isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
@@ -143,6 +144,7 @@ function moveOff(box: HTMLElement, place: DOMRect): boolean {
   return best!.covered === 0
 }
 
+const OPTIONS = 'select, [type=radio]'
 const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
   const field =
@@ -307,7 +309,16 @@ export class Dialogs {
     const onKey = (event: KeyboardEvent): void => {
       if (mask.hidden) return
       // What is typed right after the dialog came is meant for it.
-      if (!isFocused && this.stack.at(-1) === open && !isBeside(event)) takeFocus()
+      if (!isFocused && this.stack.at(-1) === open && !isBeside(event)) {
+        takeFocus()
+        // The browser has options chosen only by keys that it sent to them.
+        if (event.isTrusted && event.target !== document.activeElement && document.activeElement?.matches(OPTIONS)) {
+          event.preventDefault()
+          event.stopImmediatePropagation()
+          pressAgain(event, document)
+          return
+        }
+      }
       if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !isBeside(event)) {
         event.preventDefault()
         event.stopImmediatePropagation()

@@ -1,8 +1,8 @@
 // Keys that come too early. A person types on while a dialog is still loading, or while an event procedure runs that
 // the user didn't start. Such keys are kept, and pressed again in their order where the keyboard belongs then. What the
-// mouse did between them is done again, too.
+// mouse does after them waits with them: a click elsewhere would take them there.
 import { pause } from '../../engine/core/platform.ts'
-import { stepOn } from './focus.ts'
+import { doAgain, isCharacter, pressAgain } from './again.ts'
 
 /** What came too early: a key, or something that is done before the next one. */
 type Early = KeyboardEvent | (() => void)
@@ -43,58 +43,16 @@ let interrupted: Press | null = null
 const isJustBefore = (press: Press | null, time: number): press is Press =>
   press !== null && time - press.doneAt < UNREAD
 
-/** Whether a key types a character, also with AltGr or a Mac's Option key. */
-function isCharacter(event: KeyboardEvent): boolean {
-  const isThirdLevel = event.getModifierState('AltGraph') || (event.altKey && navigator.platform.startsWith('Mac'))
-  return [...event.key].length === 1 && (isThirdLevel || !(event.ctrlKey || event.altKey || event.metaKey))
-}
+/** What the mouse does. */
+const MOUSE = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const
 
-/** How keys go through a text: where to, by how much, and by how much with Ctrl. */
-const STEPS: ReadonlyMap<string, readonly [direction: string, by: string, byWithCtrl: string]> = new Map([
-  ['ArrowLeft', ['left', 'character', 'word']],
-  ['ArrowRight', ['right', 'character', 'word']],
-  ['ArrowUp', ['backward', 'line', 'paragraph']],
-  ['ArrowDown', ['forward', 'line', 'paragraph']],
-  ['Home', ['backward', 'lineboundary', 'documentboundary']],
-  ['End', ['forward', 'lineboundary', 'documentboundary']],
-])
-
-/** What the browser itself does with a key in a text. */
-function typeInto(page: Document, event: KeyboardEvent): void {
-  const { key, ctrlKey, shiftKey, altKey, metaKey } = event
-  const step = STEPS.get(key)
-  if (isCharacter(event)) page.execCommand('insertText', false, key)
-  else if (step && !altKey && !metaKey) {
-    const [direction, by, byWithCtrl] = step
-    page.getSelection()?.modify(shiftKey ? 'extend' : 'move', direction, ctrlKey ? byWithCtrl : by)
-  } else if ((ctrlKey || metaKey) && key.toLowerCase() === 'a') page.execCommand('selectAll')
-  else if (ctrlKey || altKey || metaKey) return
-  else if (key === 'Enter' && page.activeElement?.matches('textarea')) page.execCommand('insertText', false, '\n')
-  else if (key === 'Backspace') page.execCommand('delete')
-  else if (key === 'Delete') page.execCommand('forwardDelete')
-}
-
-/** Elements that Enter or the space bar presses. */
-const PRESSED: ReadonlyMap<string, string> = new Map([
-  ['Enter', 'button, a'],
-  [' ', 'button, [type=checkbox], [type=radio]'],
-])
-
-function pressAgain(event: KeyboardEvent, page: Document): void {
-  const target = page.activeElement ?? page.body
-  const { key, code, ctrlKey, shiftKey, altKey, metaKey } = event
-  const modifierAltGraph = event.getModifierState('AltGraph')
-  const again = { key, code, ctrlKey, shiftKey, altKey, metaKey, modifierAltGraph, bubbles: true, cancelable: true }
-  if (!target.dispatchEvent(new KeyboardEvent('keydown', again))) return
-  const at = page.activeElement
-  const box = at?.closest<HTMLElement>('[role=dialog], [role=alertdialog]')
-  const pressed = PRESSED.get(key)
-  if (key === 'Tab' && box) stepOn(event, box)
-  else if (pressed && at?.matches(pressed))
-    at.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
-  else if (at?.matches('input, textarea, [contenteditable] *')) typeInto(page, event)
-  // The key may have given the focus to the cells.
-  else if (key.length === 1) (at ?? target).dispatchEvent(new KeyboardEvent('keypress', again))
+/** Has what the mouse does wait for the keys that were pressed before it. */
+function keepMouse(event: MouseEvent): void {
+  const isHeld = kept.length > 0 && (awaited > 0 || isPressing) && messages === 0 && !isCovered()
+  if (!isHeld || !event.isTrusted || (event.type === 'mousemove' && event.buttons === 0)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  kept.push(() => doAgain(event))
 }
 
 /** Keeps a press of a key for later. */
@@ -171,8 +129,9 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 export function isTypedOn(event: KeyboardEvent): boolean {
   // It may have been pressed long before it comes here, and before the message showed.
   const before = isJustBefore(interrupted, event.timeStamp) ? interrupted.event : undefined
-  if (before && ACROSS.test(before.key) && ACROSS.test(event.key)) return true
   const last = keyOf(kept.at(-1)) ?? before
+  const isNear = last === before || (last !== undefined && event.timeStamp - last.timeStamp < UNREAD)
+  if (last && isNear && ACROSS.test(last.key) && ACROSS.test(event.key)) return true
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }
@@ -225,8 +184,9 @@ async function letKeysGo(): Promise<void> {
   await pressKeptKeys()
 }
 
-/** Starts to keep keys that come too early; before all others that listen to the keyboard. */
+/** Starts to keep keys that come too early; before all others that listen to the keyboard and the mouse. */
 export function catchEarlyKeys(): void {
+  for (const type of MOUSE) addEventListener(type, keepMouse, true)
   addEventListener(
     'keydown',
     event => {

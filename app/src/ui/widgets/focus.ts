@@ -17,11 +17,18 @@ export function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
   to?.focus()
 }
 
+/** Tab stops once in a group of radio buttons: at the one that is chosen. */
+function isPassed(stop: HTMLElement, box: HTMLElement): boolean {
+  if (!(stop instanceof HTMLInputElement) || stop.type !== 'radio' || stop.checked) return false
+  return $$<HTMLInputElement>('[type=radio]:checked', box).some(({ name }) => name === stop.name)
+}
+
 /** Takes the keyboard to the next stop in an element, or with Shift to the one before, whatever Tab does there. */
 export function stepOn(event: KeyboardEvent, box: HTMLElement): void {
   event.preventDefault()
-  const stops = $$(FOCUSABLE, box).filter(canFocus)
-  const at = stops.findIndex(stop => stop === document.activeElement)
+  const focused = document.activeElement
+  const stops = $$(FOCUSABLE, box).filter(stop => stop === focused || (canFocus(stop) && !isPassed(stop, box)))
+  const at = stops.findIndex(stop => stop === focused)
   stops.at((at + (event.shiftKey ? -1 : 1)) % stops.length)?.focus()
 }
 
