@@ -1,7 +1,7 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
-import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Rect, RefNode } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOwnDay, isOwnNumber } from '../sort/plan.ts'
 import {
@@ -30,6 +30,13 @@ export interface NewRows extends ListRows, Pick<Rect, 'c1' | 'c2'> {
 }
 
 /**
+ * Whether a record keeps what it counts on from another one when new ones come between: its date, or the number of an
+ * invoice. Numbers of the places change, which only tables tell apart.
+ */
+const stays = (sheet: Sheet, { r, tree }: Known, { first, last, isTable }: NewRows, c: number): boolean =>
+  isOwnDay(sheet, { tree, r, c }) || (isTable === true && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last }))
+
+/**
  * Where a list ends there is nothing that a formula could go on from, as a balance does. So the outermost row that was
  * inserted above the first record begins as that record did, which goes on from the new ones now. The same below the
  * last record, where the newest is on top. True when the column is done, also where it began with a typed amount.
@@ -40,6 +47,7 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   const isAbove = at === first && behind <= last
   if (headings > 0 || (isAbove ? !isInserted : behind <= last || at <= first)) return false
   if (!goesOnFrom(known.tree, isAbove ? known.r - 1 : known.r + 1)) return false
+  if (stays(sheet, known, rows, c)) return true
   // Of several rows inserted on top some may still be blank.
   const below = passesOthers ? beyondBlank(sheet, behind - 1, c, 1) : behind
   const [edge, next] = isAbove ? [at, below] : [last, at - 1]
@@ -74,18 +82,15 @@ function goesOnBehind(sheet: Sheet, at: number, r: number, c: number): boolean {
 
 /** Has the record above new ones, and the one below them, go on from these, if the others go on from the next one. */
 function linkNeighbours(sheet: Sheet, known: Known, rows: NewRows, c: number): void {
-  const { at, count, first, last, isInserted, isTable } = rows
+  const { at, count, first, last, isInserted } = rows
   const behind = at + count
-  /** Dates and invoice numbers of other records don't change. Numbers of places do, which only tables tell apart. */
-  const isOwn = (r: number, tree: Node): boolean =>
-    isOwnDay(sheet, { tree, r, c }) || (isTable === true && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last }))
   for (const [r, before, now] of [
     [at - 1, behind, at],
     [behind, at - 1, behind - 1],
   ] as const) {
     const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
-    if (goesOnBehind(sheet, now, r, c) || isOwn(r, tree)) continue
+    if (goesOnBehind(sheet, now, r, c) || stays(sheet, { r, tree }, rows, c)) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
     if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)

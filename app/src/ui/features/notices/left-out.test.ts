@@ -1999,6 +1999,12 @@ test('days that are counted from the record before stay with their records when 
   app.selectCell(2, 0)
   app.deleteRows()
   assert.deepEqual(days(app).slice(0, 7), [4, 18, 25, 25, 1, 8, 15])
+  // The first one is counted from a cell beside the list. What comes above it has a date of its own.
+  app.wb.setInput(app.sheet, 0, 6, '1/4/2026')
+  app.wb.setInput(app.sheet, 1, 0, '=G1')
+  app.selectCell(1, 0)
+  app.insertRows()
+  assert.deepEqual(days(app).slice(1), [4, 18, 25, 25, 1, 8, 15])
   // Invoices that were sent keep their numbers, too. Numbers of the places go on, and so does a loan.
   for (const [first, step, numbers] of [
     [1001, '+1', [1001, 1002, 1002, 1003]],
