@@ -128,15 +128,24 @@ export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null 
 /** Fewer records may stand beside another small list of as many. */
 const LEAST_BESIDE = 3
 
+/** Whether some cells of two lists' first rows say the same, as headings of one list don't. */
+function shareHeadings(sheet: Sheet, one: Rect, other: Rect): boolean {
+  const [names, others] = [one, other].map(({ r1, c1, c2 }) =>
+    Array.from(sheet.iterValues({ r1, c1, r2: r1, c2 }), ([, , value]) => value),
+  )
+  return names!.some(name => others!.includes(name))
+}
+
 /**
  * The blank column next to a list beyond which another one takes the same rows: mostly it is one list into which a
- * column was inserted. Null without any.
+ * column was inserted. Null without any, and where months have a list each, or what came in and what was paid.
  */
-export function gapBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null {
+export function gapBeside(sheet: Sheet, list: Rect): number | null {
+  const { r1, c1, r2, c2 } = list
   const isAlike = (c: number): boolean => {
     const isNamed = c >= 0 && c < MAX_COLS && sheet.getValue(r1, c) !== null
     const other = isNamed && r2 - r1 >= LEAST_BESIDE ? listAt(sheet, r1, c) : null
-    return other?.r1 === r1 && other.r2 === r2
+    return other?.r1 === r1 && other.r2 === r2 && !shareHeadings(sheet, list, other)
   }
   const sides = [
     { blank: c1 - 1, beyond: c1 - 2 },

@@ -332,6 +332,7 @@ test('sorting tells when a blank column parts the list', t => {
     [['Name||Mail|Age', 'Zoe||z@x|5', 'Ann||a@x|7', 'Kim||k@x|9'], 'A1:D4', false],
     [['Name||Town|People', 'Zoe||Ulm|5', 'Ann||Rom|7', 'Kim||Bonn|9', 'Eve'], 'D2', false],
     [['Name||Note', 'Zoe', 'Ann', 'Kim||x'], 'A2', false],
+    [['Day||Day|Paid', '3||1|50', '1||2|70', '2||3|90'], 'A2', false],
   ]
   for (const [rows, selected, isTold] of cases) {
     const app = appWithRows(...rows)
