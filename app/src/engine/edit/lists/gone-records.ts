@@ -81,6 +81,7 @@ function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1,
       if (tree && count++ < MOST_REPEATED && isOwnValue(sheet, { tree, r: ref.r1, c }, records))
         return { t: 'paren', a: mapRefs(tree, theirs) }
       const value = sheet.getValue(ref.r1, c)
+      if (typeof value === 'string') return { t: 'str', v: value }
       return typeof value === 'number' ? { t: 'num', v: value } : ref
     }
     return { r, c, tree: mapRefs(f!, theirs) }

@@ -123,7 +123,7 @@ export const isOwnValue = (sheet: Sheet, formula: Reader, records: Rows): boolea
  * before. Other records that come between them don't change it.
  */
 export function isOwnDay(sheet: Sheet, formula: Reader): boolean {
-  const code = sheet.getCell(formula.r, formula.c)?.style?.numFmt
+  const code = sheet.getStyle(formula.r, formula.c).numFmt
   return isDateFormat(code) && !isTimeFormat(code) && isLink(formula, WHOLE_SHEET)
 }
 

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
+import { internStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
@@ -128,6 +129,20 @@ test("what is left of a prepaid card doesn't miss a visit that goes", () => {
     app.deleteRows()
     assert.deepEqual(valuesIn(app), [70, 80, 100, null, null], step)
   }
+})
+
+test('days in a formatted column and repeated names stay with their records when the first one goes', () => {
+  const app = appWithRows('Day|Team|Who', '2026-06-01|Red|a', '=A2+7|=B2|b', '=A3+7|=B3|c', '=A4+7|=B4|d')
+  app.sheet.colStyles.set(0, internStyle({ numFmt: 'yyyy-mm-dd' })!)
+  app.doCreateTable(rect('A1:C5'), true, null)
+  const valuesIn = (): unknown[] => [1, 2, 3].map(r => [0, 1, 2].map(c => app.sheet.getValue(r, c)).join(' '))
+  const before = valuesIn()
+  app.selectCell(1, 0)
+  app.deleteRows()
+  assert.deepEqual(valuesIn().slice(0, 2), before.slice(1))
+  app.selectCell(2, 0)
+  app.deleteRows()
+  assert.equal(app.sheet.getValue(2, 0), dateToSerial(2026, 6, 22))
 })
 
 test('entries beside a table that loses repeated records are told', () => {
