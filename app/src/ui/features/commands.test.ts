@@ -375,6 +375,14 @@ test('cells with errors are visited in turn, and values that break their rule ar
   app.setValidation({ type: 'whole', op: 'between', v1: 1, v2: 10, errorStyle: 'warning' })
   app.circleInvalid(true)
   assert.deepEqual(app.invalidCircles, [{ r: 1, c: 1 }])
+  // They follow the cells, and go with a correction.
+  app.wb.insertRows(app.sheet, 0, 1)
+  app.circleAgain()
+  assert.deepEqual(app.invalidCircles, [{ r: 2, c: 1 }])
+  app.wb.setInput(app.sheet, 2, 1, '9')
+  app.circleAgain()
+  assert.deepEqual(app.invalidCircles, [])
+  app.wb.deleteRows(app.sheet, 0, 1)
   app.wb.setStyle(app.sheet, 0, 0, { hidden: true })
   app.sheet.protection = {}
   app.selectCell(1, 0)

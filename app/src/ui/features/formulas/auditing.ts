@@ -15,7 +15,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { spillObstacle } from '../../../engine/workbook/spill.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { placeName, type TraceArrow } from '../../sheet/grid/auditing.ts'
 import { toast } from '../../widgets/index.ts'
 import { showLongMenu } from '../../widgets/menus.ts'
@@ -49,7 +49,16 @@ function obstacleText(cell: Cell): string {
     : ` The results of the formula in ${at} are in the way.`
 }
 
-const state: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPos[] } = { arrows: [], invalidCircles: [] }
+const state: {
+  arrows: readonly TraceArrow[]
+  /** Cells of the active sheet. */
+  invalidCircles: readonly CellPos[]
+  /** The uid of the sheet whose invalid data is circled. */
+  circledSheet: number | null
+} = { arrows: [], invalidCircles: [], circledSheet: null }
+
+/** Milliseconds without a change before invalid data is looked for again: there may be many rules. */
+const PAUSE = 200
 
 const cellRect = (sheet: Sheet, r: number, c: number): SheetRect => ({ sheet, r1: r, c1: c, r2: r, c2: c })
 
@@ -184,8 +193,14 @@ const operations = {
   },
   /** Circles the values of the active sheet that break their rules, or takes the circles away. */
   circleInvalid(this: App, on: boolean): void {
-    this.invalidCircles = on ? [...cellsAgainstRules(this.sheet)] : []
+    this.circledSheet = on ? this.sheet.uid : null
+    this.circleAgain()
     if (on && this.invalidCircles.length === 0) toast('No invalid data was found.')
+  },
+  /** Circles what is invalid now: entries may have been corrected or moved, and other sheets have their own. */
+  circleAgain(this: App): void {
+    const { sheet } = this
+    this.invalidCircles = this.circledSheet === sheet.uid ? [...cellsAgainstRules(sheet)] : []
     this.grid.invalidate()
   },
 }
@@ -196,4 +211,22 @@ declare module '../../app.ts' {
 
 export function installAuditing(app: typeof App): void {
   extend(app, operations)
+  const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
+  wrap(
+    app,
+    'refreshUI',
+    'circles',
+    previous =>
+      function () {
+        previous.call(this)
+        if (this.circledSheet === null) return
+        // Those of another sheet go at once.
+        if (this.circledSheet !== this.sheet.uid) this.invalidCircles = []
+        clearTimeout(waiting.get(this))
+        waiting.set(
+          this,
+          setTimeout(() => this.circleAgain(), PAUSE),
+        )
+      },
+  )
 }
