@@ -4,7 +4,7 @@
 import { addr, KEY, parseInput } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
-import { isTextBeside, showSeconds } from '../../../engine/edit/entries/beside.ts'
+import { isTextBeside, lapMeant, showSeconds } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
@@ -188,7 +188,7 @@ const operations = {
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
     const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
-    const meant = takenAsText || typed === original ? typed : meantText(typed)
+    const meant = takenAsText || typed === original ? typed : lapMeant(sheet, r, c, meantText(typed))
     const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
     // Without a rule, only texts are offered.
     const isListed =

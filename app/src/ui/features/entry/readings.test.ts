@@ -305,3 +305,13 @@ test('hours that are typed below times with seconds look like hours', () => {
     ['0:42:15', '1:02:30', '0:09:58', '43:20:00', '8:05:00'],
   )
 })
+
+test('minutes that are typed below laps, or in place of one, are no hours', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const laps = ['4:25.6', '4:31', '75:10', '4:28']
+  for (const [r, text] of [...laps.entries(), [0, '4:27'] as const]) app.commitEdit({ uid: sheet.uid, r, c: 0 }, text)
+  app.commitEdit({ uid: sheet.uid, r: 0, c: 1 }, '4:31')
+  const seconds = [...sheet.iterValues({ r1: 0, c1: 0, r2: 3, c2: 1 })].map(([, , v]) => Math.round(Number(v) * 86_400))
+  assert.deepEqual(seconds, [267, 4 * 3600 + 31 * 60, 271, 4510, 268])
+})
