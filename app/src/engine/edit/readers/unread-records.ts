@@ -324,6 +324,16 @@ function beginsShown(sheet: Sheet, { r2, c1, c2 }: Rect, edge: number, range: Pi
   return isWritten(range) || calculated.some(cell => readInRow(cell).some(isWritten))
 }
 
+/**
+ * Whether a row above a list names all that some ranges add up: it holds the headings, whatever else was written there,
+ * such as a rate beside them.
+ */
+function namesCounted(sheet: Sheet, r: number, edge: number, ranges: readonly Pick<Rect, 'c1' | 'c2'>[]): boolean {
+  const counted = ranges.flatMap(({ c1, c2 }) => [...numbersFrom(c1, c2)])
+  const numbers = counted.filter(c => typeof sheet.getValue(edge, c) === 'number')
+  return numbers.length > 0 && numbers.every(c => typeof sheet.getValue(r, c) === 'string')
+}
+
 /** The records beside a row of a list that its readers leave out, on one side of it. */
 function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
@@ -369,6 +379,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const ended = readers.filter(({ reader, r1 }) => groups.some(group => group.reader === reader && group.r1 === r1))
   const ranges = readers.filter(range => !ended.includes(range))
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
+  if (!isBelow && namesCounted(sheet, rows.r2, edge, ranges)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
   // A chapter that comes above another one brings its own total.

@@ -4,6 +4,7 @@ import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
 import { planSort } from './plan.ts'
+import { withoutRates } from './rates-beside.ts'
 import { Moves, rearrange } from './rearrange.ts'
 
 export interface SortOptions {
@@ -50,8 +51,11 @@ export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], o
     return
   }
   const by = keys.flatMap(({ col }) => col ?? [])
-  const { groups, kept, linked } = planSort(sheet, recordsOf(sheet, block, header), inGroups, by)
+  const all = recordsOf(sheet, block, header)
+  const own = withoutRates(sheet, all)
+  const records = by.some(c => c > own.c2) ? all : own
+  const { groups, kept, linked } = planSort(sheet, records, inGroups, by)
   const sorted = groups.map(rows => sortedRows(sheet, rows, keys, caseSensitive))
-  rearrange(sheet, block, new Moves(groups.flat(), sorted.flat()), true, kept, linked)
+  rearrange(sheet, { ...block, c2: records.c2 }, new Moves(groups.flat(), sorted.flat()), true, kept, linked)
   if (keys[0]) noteSort(sheet, block, keys[0])
 }

@@ -73,6 +73,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=IF(COUNTIF(A1:B1,">0")=2,B1-A1,0)'], 'C1', '3', null],
     // A stand-in's name is no cross, though others have it.
     [['Ann|x|||=COUNTA(B1:C1)', 'Bob|x|||=COUNTA(B2:C2)'], 'D2', 'Ann', null],
+    // A rate beside the headings makes no record of them.
+    [['Item|Price|Rate|', 'a|=2*D$1|Tax|2', 'b|=3*D$1', 'c|=4*D$1', '|=SUM(B2:B4)'], 'D1', '5', null],
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],
     [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
     [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],

@@ -493,6 +493,42 @@ test('formulas that go on from the record above keep their places, and so do the
   }
 })
 
+test('rates right beside a list stay where its formulas read them', () => {
+  const cases: [what: string, rows: string[], records: string, result: string[]][] = [
+    [
+      'two rates, the first beside the headings',
+      ['Item|Hours|Price|Rate|10', 'Vest|2|=B2*$E$1*$E$2|Tax|50%', 'Coat|4|=B3*$E$1*$E$2'],
+      'A2:E3',
+      ['Coat|4|=B2*$E$1*$E$2|Tax|50%', 'Vest|2|=B3*$E$1*$E$2||'],
+    ],
+    [
+      'one without a name',
+      ['Item|Hours|Price|Rate', 'Vest|2|=B2*D$2|10', 'Coat|4|=B3*D$2'],
+      'A2:D3',
+      ['Coat|4|=B2*D$2|10', 'Vest|2|=B3*D$2|'],
+    ],
+    [
+      'one that nothing reads yet, among others',
+      ['Item|Hours|Price||', 'Vest|2|=B2*$E$2|Rate|10', 'Coat|4|=B3*$E$2|Spare|7', 'Boot|1|=B4*$E$2'],
+      'A2:E4',
+      ['Boot|1|=B2*$E$2|Rate|10', 'Coat|4|=B3*$E$2|Spare|7', 'Vest|2|=B4*$E$2||'],
+    ],
+    // The distance to whoever stands on top: the points belong to the records.
+    [
+      'no rates',
+      ['Team|Behind|Town|Points', 'c|=$D$2-D2|Bern|9', 'b|=$D$2-D3|Graz|8', 'a|=$D$2-D4|Lyon|5'],
+      'A2:D4',
+      ['a|=$D$2-D2|Lyon|5', 'b|=$D$2-D3|Graz|8', 'c|=$D$2-D4|Bern|9'],
+    ],
+  ]
+  for (const [what, rows, records, result] of cases) {
+    const app = appWithRows(...rows)
+    app.setSelection(rect('A2'))
+    app.sortQuick(1)
+    assert.deepEqual(inputsOf(app, records), result, what)
+  }
+})
+
 test('what is calculated from another record alone goes with its own one, however often a list is sorted', () => {
   const cases: [what: string, rows: string[]][] = [
     ['days', ['Day|Who|Hours', '2026-06-01|c|3', '=A2+1|a|5', '=A3+1|d|1', '=A4+1|b|4']],
