@@ -75,3 +75,17 @@ test('hours go on past 24, and cents show that only some of the amounts have', a
   const shown = [3, 4].map(c => formatValue(sheet.getValue(0, c), sheet.getStyle(0, c).numFmt).text)
   assert.deepEqual(shown, ['41:30', '$12.50'])
 })
+
+test('names that a summary no longer has are told, as they stay below the new one', async t => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  const told = t.mock.method(notices, 'show', () => null).mock
+  for (const [r, row] of ['Item|Sales', 'Rye|5', 'Tea|9', 'Nuts|2'].entries())
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  app.dialogs.confirm = async () => true
+  app.selectCell(0, 3)
+  await app.consolidate(['A1:B4'], 'sum', true, true)
+  assert.equal(told.callCount(), 0)
+  await app.consolidate(['A1:B3'], 'sum', true, true)
+  assert.match(String(told.calls[0]?.arguments[0]), /^Row 4 is left over/)
+})

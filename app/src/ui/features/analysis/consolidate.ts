@@ -25,7 +25,7 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { tellSummedTexts } from '../notices/index.ts'
+import { noteOlderRows, tellSummedTexts } from '../notices/index.ts'
 
 const INVALID = "That reference isn't valid."
 const NONE = 'Add at least one reference.'
@@ -98,7 +98,8 @@ const operations = {
       return before !== null && before !== value
     })
     if (replaces && !(await dialogs.confirm(OCCUPIED))) return
-    this.act('Consolidate', scope, () => {
+    const tellOlder = noteOlderRows(sheet, { r1: r, c1: c, r2, c2 })
+    const isDone = this.act('Consolidate', scope, () => {
       for (const { value, numFmt, ...at } of cells) {
         wb.setValue(sheet, at.r, at.c, value, { recalc: false })
         if (numFmt) wb.setStyle(sheet, at.r, at.c, { numFmt })
@@ -106,7 +107,10 @@ const operations = {
       widenForNumbers(this, sheet, { r1: r, c1: c, r2, c2 })
       if (leftColumn) widenForTexts(this, sheet, { r1: r, c1: c, r2, c2: c })
       if (topRow) widenForTexts(this, sheet, { r1: r, c1: c, r2: r, c2 })
+      return true
     })
+    // A summary of fewer names than the last one.
+    if (isDone) tellOlder()
     tellSummedTexts(this, summed)
   },
   /** Asks which ranges to consolidate, and how. */

@@ -5,7 +5,7 @@
 export * from './hints.ts'
 export * from './left-out.ts'
 export * from './nearest.ts'
-export { noLongerMatch } from './older-rows.ts'
+export { noLongerMatch, noteOlderRows } from './older-rows.ts'
 export * from './summed-texts.ts'
 export * from './unlisted.ts'
 export * from './writing.ts'
