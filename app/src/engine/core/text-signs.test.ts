@@ -82,6 +82,8 @@ test('amounts with a decimal comma are read with their signs, brackets, blanks a
     ['12,500-', '-12.500'],
     ['€ 1.250-', '-€ 1,250'],
     ['12 500,75 €', '12,500.75 €'],
+    ['4:25,6', '4:25.6'],
+    ['8:30,9:15', null],
     ['5-', null],
     ['(1,5', null],
     ['LOT 1.234', null],

@@ -172,12 +172,16 @@ const MINUS_APART = /^\s*[-−–]\s+(?=(?:(?:\p{Sc}|CHF)\s?)?\d)(?=.*(?:[.,]\d\
 /** An amount of a list with its minus right before it; any other text as it is. */
 export const withNearMinus = (text: string): string => text.replace(MINUS_APART, '-')
 
+/** The lap 4:25,6, or 1:02:30,5. */
+const LAP = /^(\d{1,4}(?::[0-5]\d){1,2}),(\d+)$/
+
 /**
- * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency and one with
- * blanks around it; null for any other text.
+ * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also a time, an amount with its currency and
+ * one with blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
   const text = withNearMinus(joinedAmount(field.trim())).replace(DASH_FOR_CENTS, '')
+  if (LAP.test(text)) return text.replace(',', '.')
   const plain = plainWithPoint(text)
   if (plain !== null) return plain
   if (PHONE_ABROAD.test(text)) return null

@@ -20,9 +20,10 @@ export interface TextSource {
 export type IsUnchanged = (c: number, field: string) => boolean
 
 /** Times without seconds, or without hours, and months with a short year: their column may tell that they mean more. */
-const SHORT = /^\s*(?:\d{1,2}:\d\d(?:\.\d+)?|[a-z]+-\d\d)\s*$/i
+const SHORT = /^\s*(?:\d{1,2}:\d\d(?:[.,]\d+)?|[a-z]+-\d\d)\s*$/i
 /** Texts of files that may have such a column. */
 const MAY_BE_SHORT = /\d:\d\d[:.]\d|[a-z]-\d\d(?!\d)/i
+const LAP_WITH_COMMA = /\d:\d\d,\d/
 
 /** Lines that are passed over in search of the one that a changed row was. */
 const MOST_PASSED = 5
@@ -77,9 +78,10 @@ export class SourceLines {
    */
   static *reading(source: TextSource, mayBeShort = true): Generator<number, SourceLines> {
     const lines = new SourceLines(source)
-    if (mayBeShort && MAY_BE_SHORT.test(source.text))
-      lines.#columns = (yield* columnsOfText(source.text, source.signs)).columns
-    const reader = new DelimitedText(source.text, source.signs.separator)
+    const { text, signs } = source
+    if (mayBeShort && (MAY_BE_SHORT.test(text) || (signs.decimal === ',' && LAP_WITH_COMMA.test(text))))
+      lines.#columns = (yield* columnsOfText(text, signs)).columns
+    const reader = new DelimitedText(text, signs.separator)
     for (let record = reader.next(), i = 0; record; record = reader.next(), i++) {
       lines.#starts.push(reader.at)
       const count = filled(record)
