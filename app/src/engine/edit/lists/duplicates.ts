@@ -10,6 +10,7 @@ import { clearBeside } from '../blocks/beside.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
 import { hasSeries } from '../sort/plan.ts'
+import { withoutRates } from '../sort/rates-beside.ts'
 import { Moves, rearrange } from '../sort/rearrange.ts'
 import { takeOut } from './gone-records.ts'
 import { lastTotal, totalsAmong } from './totals.ts'
@@ -98,14 +99,18 @@ function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void 
 
 /**
  * Takes repeated rows out of a block without header, except for hidden rows and those that sum up others. A
- * table ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
+ * table ends at its last record then, and totals move up to it; rates beside the records stay. The caller makes it a
+ * step of the whole workbook.
  */
 export function removeRepeatedRows(
   sheet: Sheet,
-  block: Rect,
-  cols: readonly number[],
+  all: Rect,
+  chosen: readonly number[],
   unseen: Pick<RowSet, 'has'> = new RowSet(),
 ): { removed: number; kept: number } {
+  const own = withoutRates(sheet, all)
+  const ownCols = chosen.filter(c => c <= own.c2)
+  const [block, cols] = ownCols.length > 0 ? [own, ownCols] : [all, chosen]
   const totals = new Set(totalsAmong(sheet, block))
   const { kept, removed } = repeatedRows(sheet, block, cols, r => unseen.has(r) || totals.has(r))
   if (removed.size > 0 && (totals.size > 0 || hasSeries(sheet, block))) closeUp(sheet, block, removed)

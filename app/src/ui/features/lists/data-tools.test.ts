@@ -25,6 +25,15 @@ test('repeated rows go, the others close up with their notes and formulas', () =
   ])
 })
 
+test('rates right beside a list stay when repeated rows go', () => {
+  const rates = ['Item|Hours|Price||', 'a|2|=B2*$E$2*$E$3|Rate|10', 'a|2|=B3*$E$2*$E$3|Tax|50%', 'b|4|=B4*$E$2*$E$3']
+  const app = appWithRows(...rates)
+  app.removeDuplicates(rect('A1:E4'), [0, 1, 2, 3, 4], true)
+  assert.deepEqual(inputsOf(app, 'A2:E4'), ['a|2|=B2*$E$2*$E$3|Rate|10', 'b|4|=B3*$E$2*$E$3|Tax|50%', '||||'])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:E3'), rates.slice(0, 3))
+})
+
 test('a table ends at its last record, and a total moves up to it', () => {
   const list = ['Item|Price', 'a|1', 'b|2', 'a|1', 'a|1', 'Total|=SUM(B2:B5)', 'below|x']
   const app = appWithRows(...list)
