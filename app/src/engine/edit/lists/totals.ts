@@ -198,7 +198,7 @@ const MOST_BESIDE = 8
 
 /**
  * The last column of some cells without those at their end that only sum up others of them, in a row or
- * two, and without the labels of these. What checks a single record goes with it if it can, and a
+ * two, and without the labels of these. So does what is compared with a sum, such as a budget. What checks a single record goes with it if it can, and a
  * remark beside that always does.
  */
 export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
@@ -224,10 +224,26 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
     !repeats(cell, 1) &&
     !repeats(cell, -1) &&
     rectsRead(cell).some(area => area.sheet === sheet && area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
+  /** Whether labelled cells go on from a sum of what stands beside them: a budget, and what is left of it. */
+  const areOfSum = (cells: readonly Cell[], c: number): boolean => {
+    const labels = c > c1 + 1 ? filledIn(c - 1) : null
+    const isOwn = (cell: Cell): boolean =>
+      typeof sheet.getValue(cell.r, c) === 'number' && readHere(cell).every(area => area.c1 === c && area.c2 === c)
+    return (
+      labels?.length === cells.length &&
+      labels.every(({ r, value, isFormula }, i) => typeof value === 'string' && !isFormula && r === cells[i]!.r) &&
+      cells.some(cell => sumsUpLeft(cell) && !isOfRecord(cell)) &&
+      cells.every(cell => sumsUpLeft(cell) || isOwn(cell))
+    )
+  }
   let last = c2
   while (last > c1) {
     const sums = filledIn(last)
-    if (!sums || sums.length === 0 || !sums.every(sumsUpLeft)) break
+    if (!sums || sums.length === 0) break
+    if (!sums.every(sumsUpLeft)) {
+      if (areOfSum(sums, last)) last -= 2
+      break
+    }
     const checks = sums.filter(isOfRecord)
     if (checks.some(goesWithRecord)) break
     last--
@@ -370,3 +386,9 @@ export function summaryRows(sheet: Sheet, records: Rect): number[] {
   const summaries = sumsIn(sheet, records).filter(cell => readsOthers(cell) && !goesWithRecord(cell))
   return [...new Set([...totalsAmong(sheet, records), ...summaries.map(({ r }) => r)])].sort((a, b) => a - b)
 }
+
+/** Whether a row that sums up others has entries of a record, too: somebody put the sum beside that. */
+export const isRecordToo = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
+  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
+    ({ c, isFormula }) => !isFormula && typeof sheet.getValue(r, c) === 'number',
+  )

@@ -7,7 +7,7 @@ import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
 import { gapBeside, type List, listAt } from '../../../../engine/edit/lists/list.ts'
 import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
-import { subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
+import { isRecordToo, subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
 import { noteReadersByPlace } from '../../../../engine/edit/readers/by-place.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { changedBySorting, noteCompared } from '../../../../engine/edit/sort/going-on.ts'
@@ -185,7 +185,8 @@ const operations = {
       void this.dialogs.alert(problem)
       return
     }
-    const hasSummaries = byRows && summaryRows(sheet, records).length > 0
+    const summaries = byRows ? summaryRows(sheet, records) : []
+    const hasSummaries = summaries.length > 0
     const sort = (scope: Scope, withoutSubtotals: boolean): void => {
       const change = (): true => {
         const area = (withoutSubtotals && removeSubtotals(sheet, block)) || block
@@ -223,7 +224,8 @@ const operations = {
     const hasSubtotals = hasSummaries && subtotalRows(sheet, block).length > 0
     // Only above the totals of the whole list there is anything to sort.
     const isOneGroup = (): boolean =>
-      planSort(sheet, records, true).groups.filter(({ length }) => length > 1).length === 1
+      planSort(sheet, records, true).groups.filter(({ length }) => length > 1).length === 1 &&
+      !summaries.some(r => isRecordToo(sheet, r, records))
     if (!hasSummaries || (!hasSubtotals && isOneGroup())) {
       sort(own, false)
       return

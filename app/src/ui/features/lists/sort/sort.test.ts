@@ -646,6 +646,30 @@ test('above several totals a list is sorted without a question', () => {
   }
 })
 
+test('a budget right beside a list stays, and who would sort only a part of the list is asked', async () => {
+  const list = ['Walls|6|', 'Floor|5|', 'Paint|3|', 'Doors|4|']
+  const cases: [heading: string, beside: string[], isAsked: boolean][] = [
+    ['Task|Days||', ['Budget|20', 'Used|=SUM(B2:B5)', 'Left|=D2-D3', '|'], false],
+    ['Task|Days||', ['Rate|5', 'Costs|=SUM(B2:B5)*D2', '|', '|'], false],
+    ['Task|Days|What|All', ['Sum|=SUM(B2:B5)', '|', '|', '|'], true],
+  ]
+  for (const [heading, beside, isAsked] of cases) {
+    const app = appWithRows(heading, ...list.map((record, i) => record + beside[i]))
+    let asked = false
+    app.dialogs.choice = async () => {
+      asked = true
+      return null
+    }
+    app.setSelection(rect('A3'))
+    app.sortQuick(1)
+    await new Promise(setImmediate)
+    assert.equal(asked, isAsked, heading)
+    assert.deepEqual(inputsOf(app, 'C2:D5'), beside)
+    const names = isAsked ? ['Walls', 'Floor', 'Paint', 'Doors'] : ['Doors', 'Floor', 'Paint', 'Walls']
+    assert.deepEqual(inputsOf(app, 'A2:A5'), names)
+  }
+})
+
 test('what is made of a total keeps its name, whatever else stands below that', async () => {
   const app = appWithRows(
     'Task|Days',
