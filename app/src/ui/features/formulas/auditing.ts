@@ -15,11 +15,12 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { spillObstacle } from '../../../engine/workbook/spill.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { extend, wrap } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import { placeName, type TraceArrow } from '../../sheet/grid/auditing.ts'
 import { toast } from '../../widgets/index.ts'
 import { showLongMenu } from '../../widgets/menus.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
+import { changeFollowers } from '../../window/undo/index.ts'
 import { mayShow } from '../review/finding-places.ts'
 
 const NO_PRECEDENTS =
@@ -51,7 +52,6 @@ function obstacleText(cell: Cell): string {
 
 const state: {
   arrows: readonly TraceArrow[]
-  /** Cells of the active sheet. */
   invalidCircles: readonly CellPos[]
   /** The uid of the sheet whose invalid data is circled. */
   circledSheet: number | null
@@ -197,10 +197,10 @@ const operations = {
     this.circleAgain()
     if (on && this.invalidCircles.length === 0) toast('No invalid data was found.')
   },
-  /** Circles what is invalid now: entries may have been corrected or moved, and other sheets have their own. */
+  /** Circles what is invalid now: entries may have been corrected or moved. */
   circleAgain(this: App): void {
-    const { sheet } = this
-    this.invalidCircles = this.circledSheet === sheet.uid ? [...cellsAgainstRules(sheet)] : []
+    const sheet = this.circledSheet === null ? null : this.wb.sheetByUid(this.circledSheet)
+    this.invalidCircles = sheet ? [...cellsAgainstRules(sheet)] : []
     this.grid.invalidate()
   },
 }
@@ -212,21 +212,15 @@ declare module '../../app.ts' {
 export function installAuditing(app: typeof App): void {
   extend(app, operations)
   const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
-  wrap(
-    app,
-    'refreshUI',
-    'circles',
-    previous =>
-      function () {
-        previous.call(this)
-        if (this.circledSheet === null) return
-        // Those of another sheet go at once.
-        if (this.circledSheet !== this.sheet.uid) this.invalidCircles = []
-        clearTimeout(waiting.get(this))
-        waiting.set(
-          this,
-          setTimeout(() => this.circleAgain(), PAUSE),
-        )
-      },
-  )
+  changeFollowers.push({
+    begin: () => {},
+    end(app) {
+      if (app.circledSheet === null) return
+      clearTimeout(waiting.get(app))
+      waiting.set(
+        app,
+        setTimeout(() => app.circleAgain(), PAUSE),
+      )
+    },
+  })
 }

@@ -22,7 +22,7 @@ const ELSEWHERE = '#333'
 
 export function drawCircles(grid: Grid, pane: Pane): void {
   const { app, painter, ctx } = grid
-  if (app.invalidCircles.length === 0) return
+  if (app.circledSheet !== app.sheet.uid || app.invalidCircles.length === 0) return
   painter.apart(() => {
     ctx.strokeStyle = CIRCLE
     ctx.lineWidth = 2
