@@ -103,12 +103,20 @@ export function pressAgain(event: KeyboardEvent, page: Document): void {
 /** These go on with a press, wherever the mouse is by then. */
 const GOES_ON = /^mouse(?:move|up)$/
 
-/** Does again what the mouse did, unless something else has come to lie there. */
-export function doAgain(event: MouseEvent): void {
-  const { type, target, clientX, clientY } = event
-  const at = document.elementFromPoint(clientX, clientY)
-  const pressed = target instanceof Element ? (target.closest('button, label') ?? target) : null
-  const isThere = at !== null && pressed?.contains(at) === true
+/** What is pressed as a whole where an element is. */
+const pressedAt = (element: Element): Element => element.closest('button, label, [role=tab]') ?? element
+
+/** Whether a place still shows what was pressed there, which may have been built anew since. */
+function isStill(pressed: Element, at: Element): boolean {
+  if (pressed.isConnected) return pressed.contains(at)
+  const now = pressedAt(at)
+  return now.tagName === pressed.tagName && now.textContent === pressed.textContent
+}
+
+/** Does again what the mouse did to an element, unless something else has come to lie there. */
+export function doAgain(event: MouseEvent, element: EventTarget | null = event.target, type = event.type): void {
+  const at = document.elementFromPoint(event.clientX, event.clientY)
+  const isThere = at !== null && element instanceof Element && isStill(pressedAt(element), at)
   if (!isThere && !GOES_ON.test(type)) return
   const goesOn = (at ?? document.body).dispatchEvent(new MouseEvent(type, event))
   if (type !== 'mousedown' || !goesOn) return

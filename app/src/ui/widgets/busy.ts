@@ -1,6 +1,7 @@
 // The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
 // and lets dialogs through, which may ask something in between.
 import type { App } from '../app.ts'
+import { doAgain } from './again.ts'
 import { doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
 import { byId, el } from './index.ts'
 
@@ -76,11 +77,22 @@ export const isBusy = (): boolean => covers > 0
 /** Whether dialogs rest, too. */
 export const areDialogsBusy = (): boolean => coversOfDialogs > 0
 
-/** Has the cell that is pressed under a cover selected afterwards, so that what is typed next goes there. */
-function keepCellPress(app: App, event: MouseEvent): void {
+/** Seeing that the window is covered takes longer than this many milliseconds. */
+const UNSEEN = 500
+
+/**
+ * Has the cell or sheet that is pressed under a cover selected afterwards, so that what is typed next goes there. A
+ * user who can't have seen the cover yet means all else, too.
+ */
+function keepPress(app: App, event: MouseEvent, isUnseen: boolean): void {
   const { grid, sheet } = app
   const at = grid.cellUnder(event)
-  if (!at) return
+  if (!at) {
+    const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !element.closest('.cover'))
+    if (!below || !(isUnseen || below.closest('#sheetTabs'))) return
+    for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
+    return
+  }
   doAfterKeptKeys(() => {
     if (app.sheet !== sheet || !app.editor.commit()) return
     grid.canvas.focus()
@@ -104,9 +116,11 @@ function showCover(
   const isOnTop = !isBelow && app.dialogs.anyOpen
   const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
   box.hidden = isQuiet
+  const since = performance.now()
   cover.addEventListener('pointerdown', event => {
     box.hidden = false
-    if (keep === keepEntryKey && event.target === cover) keepCellPress(app, event)
+    const isUnseen = event.timeStamp - since < UNSEEN
+    if (keep === keepEntryKey && event.target === cover) keepPress(app, event, isUnseen)
   })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return

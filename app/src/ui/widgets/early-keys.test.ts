@@ -70,9 +70,11 @@ for (const [when, lasted] of [
   ['lasts', 1000],
   ['begins', 0],
 ] as const) {
-  test(`a cell that is pressed while something ${when} gets what is typed next`, async () => {
+  test(`a cell that is pressed while something ${when} gets what is typed next, and so does a sheet`, async () => {
     const page = await openPage()
     await page.evaluate(() => {
+      app.wb.addSheet('Other')
+      app.refreshUI()
       app.selectCell(3, 2)
       const { promise, resolve } = Promise.withResolvers<object>()
       Object.assign(globalThis, { finish: () => resolve({ text: 'pasted', html: '' }) })
@@ -96,13 +98,22 @@ for (const [when, lasted] of [
     await press(7, 1)
     await page.keyboard.type('two')
     await page.keyboard.press('Enter')
+    const tab = (await page.getByRole('tab', { name: 'Other' }).boundingBox())!
+    await page.mouse.click(tab.x + 9, tab.y + 9)
+    await page.keyboard.type('three')
+    await page.keyboard.press('Enter')
     await page.evaluate('finish()')
-    await page.waitForFunction(() => app.sel.active.r === 8)
-    const cells = await page.evaluate(() => [...app.sheet.iterValues({ r1: 0, c1: 0, r2: 20, c2: 20 })])
+    await page.waitForFunction(() => app.sheet.name === 'Other' && app.sel.active.r === 1)
+    const cells = await page.evaluate(() =>
+      app.wb.sheets.map(sheet => [...sheet.iterValues({ r1: 0, c1: 0, r2: 20, c2: 20 })]),
+    )
     assert.deepEqual(cells, [
-      [3, 2, 'pasted'],
-      [5, 4, 'one'],
-      [7, 1, 'two'],
+      [
+        [3, 2, 'pasted'],
+        [5, 4, 'one'],
+        [7, 1, 'two'],
+      ],
+      [[0, 0, 'three']],
     ])
   })
 }

@@ -241,6 +241,8 @@ const operations = {
       this.selectDrawings([])
       this.objMode = null
     }
+    // A quick click on its cells comes before they are painted.
+    if (sheet !== this.sheet) this.grid.layout = null
     this.sheet = sheet
     this.wb.activeIndex = this.wb.sheets.indexOf(sheet)
     this.grid.invalidate()
