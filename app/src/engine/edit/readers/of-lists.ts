@@ -1,11 +1,13 @@
 // What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin
 // there.
 import { isWholeCol } from '../../core/rects.ts'
+import { objectsOf } from '../../drawing/shape/order.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { shownReferences } from '../../workbook/chart-references.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
+import { moveMaps } from '../../workbook/map-reference.ts'
 import { isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { sumsUpOne, TOTALS } from '../lists/totals.ts'
@@ -71,11 +73,22 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
   return found
 }
 
-/** The same for charts, sparklines and PivotTables of all sheets. */
+/** What the maps of a sheet show. */
+function mapReferences(own: Sheet): SheetRef[] {
+  const found: SheetRef[] = []
+  moveMaps(objectsOf(own), ({ sheet, rect }) => {
+    const home = sheet === null ? own : own.wb.getSheet(sheet)
+    if (home) found.push({ ...rect, s: home.uid })
+    return null
+  })
+  return found
+}
+
+/** The same for charts, maps, sparklines and PivotTables of all sheets. */
 function otherReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
   const refs = sheet.wb.sheets.flatMap(own => {
     const sources = own.pivots.map(({ src }) => (src.table === undefined ? src : null))
-    const all = [...shownReferences(own), ...sources]
+    const all = [...shownReferences(own), ...mapReferences(own), ...sources]
     return all.filter((ref): ref is SheetRef => isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid)
   })
   return refs

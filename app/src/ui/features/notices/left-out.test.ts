@@ -254,6 +254,20 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   assert.deepEqual(sheet.charts[0]!.series[0]!.val, rect('D3:D5'))
 })
 
+test('a country below those that a map shows is missing there', t => {
+  const heard = listen(t)
+  const app = appWithRows('Country|Visitors', 'France|10', 'Spain|70', 'Italy|20')
+  const rich = { type: 'map', data: { ref: "'Sheet1'!A2:B4", title: 'Visitors' } }
+  const map = { kind: 'pic', id: 'm', src: '', rich, anchor: { r: 9, c: 0, dx: 0, dy: 0 }, w: 300, h: 200 }
+  app.sheet.objects.push(map as (typeof app.sheet.objects)[0])
+  type(app, 'A5', 'Norway')
+  type(app, 'B5', '99')
+  const { said, act } = heard()
+  assert.equal(said, "The charts and PivotTables of this list don't include row 5.")
+  act()
+  assert.match(JSON.stringify(app.sheet.objects), /!A2:B5"/)
+})
+
 test('columns that few records fill are no end of a list, and a year is no day', t => {
   const heard = listen(t)
   const rows = ['No|Born|Note|Mother|Children', 'a|1/2/1901|twin||=COUNTIF(C$2:D$4,A2)', 'b|1/3/1901', 'c|1/4/1901']
