@@ -520,6 +520,12 @@ test('rates right beside a list stay where its formulas read them', () => {
       'A2:D4',
       ['a|=$D$2-D2|Lyon|5', 'b|=$D$2-D3|Graz|8', 'c|=$D$2-D4|Bern|9'],
     ],
+    [
+      'no rates, though one is missing',
+      ['Team|Behind|Town|Points', 'd|=$D$2-D2|Bern|9', 'c|=$D$2-D3|Graz|8', 'b|=$D$2-D4', 'a|=$D$2-D5|Lyon|5'],
+      'A2:D5',
+      ['a|=$D$2-D2|Lyon|5', 'b|=$D$2-D3||', 'c|=$D$2-D4|Graz|8', 'd|=$D$2-D5|Bern|9'],
+    ],
   ]
   for (const [what, rows, records, result] of cases) {
     const app = appWithRows(...rows)
