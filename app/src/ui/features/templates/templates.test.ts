@@ -113,6 +113,16 @@ test('a payment that is typed into a month of the loan ends it sooner, and a six
       ],
       { H13: -2, H14: 4, H15: '', H16: 3.25 },
     ],
+    // The same in another week, whose dates were typed over those of the first.
+    [
+      'timesheet',
+      [
+        ...[9, 10, 11, 12, 13, 14].map((r): [string, string] => [`C${r}`, `5/${r}/2020`]),
+        ['D14', '8:00'],
+        ['E14', '12:00'],
+      ],
+      { H13: -2, H14: 4, H15: '', H16: 3.25 },
+    ],
     ['timesheet', [['C5', '']], { G4: 0, E4: 39.25, H9: '', H16: '' }],
   ]
   for (const [id, type, shows] of cases) {

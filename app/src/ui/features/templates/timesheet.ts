@@ -15,8 +15,8 @@ const DAYS = [
 const FIRST = 9
 const LAST = FIRST + DAYS.length - 1
 const TOTAL = LAST + 1
-/** The dates of the week. */
-const WEEK = '($C$4+{0,1,2,3,4,5,6})'
+/** Lines with hours on the date of each line; 1 for those without any. */
+const LINES_A_DAY = '(COUNTIFS(Days[Date],Days[Date],Days[Hours],">0")+(Days[Hours]<=0))'
 /** Times are parts of a day. */
 const LAST_MINUTE = 0.99999
 /** Hours that are less were typed as a time: 38:30 is 1.6 days. */
@@ -78,8 +78,9 @@ export function timesheet(): Workbook {
     )
   // A day may have several lines: its balance counts all of them. After five days the week is done, and all is more.
   for (let r = FIRST; r <= LAST; r++) {
-    const daysBefore = `SUMPRODUCT((SUMIFS(Days[Hours],Days[Date],${WEEK})>0)*(${WEEK}<C${r}))`
-    const balance = `SUMIFS(Days[Hours],Days[Date],C${r})-IF(${daysBefore}<5,$C$5/5,0)`
+    // Three lines of a day are a third each, which may not add up to a whole exactly.
+    const daysBefore = `SUMPRODUCT((Days[Date]<C${r})*(Days[Hours]>0)/${LINES_A_DAY})`
+    const balance = `SUMIFS(Days[Hours],Days[Date],C${r})-IF(${daysBefore}<4.5,$C$5/5,0)`
     draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0,$C$5=""),"",${balance})`]])
   }
   draft
