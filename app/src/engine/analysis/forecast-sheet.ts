@@ -31,6 +31,8 @@ export interface Timeline {
   step: number
   /** How many months lie between two points: 1, 3, 12 …; 0 when the distance is one of days or numbers. */
   months: number
+  /** The weekdays of a series of days, by their rest modulo 7: a shop sells nothing when it is closed. Else null. */
+  weekdays: ReadonlySet<number> | null
   names: [timeline: string, values: string]
   formats: [timeline: string | undefined, values: string | undefined]
 }
@@ -66,8 +68,23 @@ export function readTimeline(sheet: Sheet, area: Rect | null): Timeline {
   return {
     ...{ sheet, xs, ys, step, formats },
     months: isDateFormat(formats[0]) ? monthsOf(xs, step) : 0,
+    weekdays: isDateFormat(formats[0]) && step < 7 ? weekdaysOf(xs) : null,
     names: [nameAt(c1) || 'Timeline', nameAt(c) || 'Values'],
   }
+}
+
+const daysOn = (weekdays: ReadonlySet<number>, first: number, last: number): number[] =>
+  numbersFrom(first, last).filter(day => weekdays.has(day % 7))
+
+/** A series has values on most of its weekdays, holidays apart; one of every other day has none of its own. */
+const MOST = 2 / 3
+
+/** The weekdays of some days; null for less than two weeks, and for days that go by other steps. */
+function weekdaysOf(xs: readonly number[]): ReadonlySet<number> | null {
+  const [first, last] = [xs[0]!, xs.at(-1)!]
+  if (last - first < 14 || !xs.every(Number.isInteger)) return null
+  const weekdays = new Set(xs.map(x => x % 7))
+  return xs.length >= MOST * daysOn(weekdays, first, last).length ? weekdays : null
 }
 
 const DAYS_OF_MONTH = 365.2425 / 12
@@ -88,12 +105,14 @@ function monthsOf(xs: readonly number[], step: number): number {
 }
 
 /** The values of a series at even steps: where times are missing, they lie on a line between their neighbours. */
-function evenly({ xs, ys, step, months }: Timeline): number[] {
+function evenly({ xs, ys, step, months, weekdays }: Timeline): number[] {
   const usual = months > 0 ? months * DAYS_OF_MONTH : step
+  const stepsFrom = (from: number, to: number): number =>
+    weekdays ? daysOn(weekdays, from + 1, to).length : Math.round((to - from) / usual)
   return ys.flatMap((y, i) => {
     if (i === 0) return y
     const before = ys[i - 1]!
-    const steps = Math.max(1, Math.round((xs[i]! - xs[i - 1]!) / usual))
+    const steps = Math.max(1, stepsFrom(xs[i - 1]!, xs[i]!))
     return numbersFrom(1, steps).map(k => before + ((y - before) * k) / steps)
   })
 }
@@ -107,6 +126,14 @@ function monthsAfter(xs: readonly number[], distance: number, count: number): nu
     const [y, m] = [last.y + Math.floor(months / 12), (months % 12) + 1]
     return dateToSerial(y, m, Math.min(day, lastDay(y, m)))
   })
+}
+
+/** The times that follow a series. */
+function timesAfter({ xs, step, months, weekdays }: Timeline, count: number): number[] {
+  if (months > 0) return monthsAfter(xs, months, count)
+  const last = xs.at(-1)!
+  if (!weekdays) return Array.from({ length: count }, (_, i) => last + (i + 1) * step)
+  return daysOn(weekdays, last + 1, last + 7 * count).slice(0, count)
 }
 
 export interface ForecastSheetOptions {
@@ -141,14 +168,12 @@ function chartOf(sheet: Sheet, last: number, valueName: string): Chart {
  * Throws a sentence for the user when the numbers allow none.
  */
 export function addForecastSheet(timeline: Timeline, options: ForecastSheetOptions): { sheet: Sheet; season: number } {
-  const { sheet: source, xs, ys, step, months, names, formats } = timeline
+  const { sheet: source, xs, ys, names, formats } = timeline
   const { count, confidence, season } = options
   const { wb } = source
   const result = forecast(evenly(timeline), count, { season, confidence })
   if (!result) throw new Error(NO_NUMBERS)
-  const later = months
-    ? monthsAfter(xs, months, count)
-    : Array.from({ length: count }, (_, i) => xs.at(-1)! + (i + 1) * step)
+  const later = timesAfter(timeline, count)
 
   const sheet = wb.addSheet(freshSheetName(wb, 'Forecast'), wb.sheets.indexOf(source))
   const [timeName, valueName] = names

@@ -97,17 +97,41 @@ test('a month without a record shifts no season of a forecast', () => {
   assert.deepEqual(valuesOf(months.toSpliced(13, 1)), valuesOf(months))
 })
 
+test('a shop that is closed on Sundays and Mondays is so in its forecast', () => {
+  const sales = new Map([
+    [2, 20],
+    [3, 30],
+    [4, 40],
+    [5, 90],
+    [6, 150],
+  ])
+  // From Tuesday, the 6th, on; the 14th was a holiday.
+  const days = Array.from({ length: 52 }, (_, i) => new Date(Date.UTC(2026, 0, 6 + i)))
+  const open = days.filter((day, i) => sales.has(day.getUTCDay()) && i !== 8)
+  const rows = open.map(day => `${day.getUTCMonth() + 1}/${day.getUTCDate()}/2026|${sales.get(day.getUTCDay())}`)
+  const data = fill(new Workbook().sheets[0]!, ['Day|Sales', ...rows])
+  const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 6, confidence: 0.95, season: 5 })
+  const next = [1, 2, 3, 4, 5, 6].map(i => {
+    const r = rows.length + i
+    return `${formatValue(sheet.getValue(r, 0), 'ddd').text} ${Math.round(Number(sheet.getValue(r, 2)) / 10)}`
+  })
+  assert.deepEqual(next, ['Fri 9', 'Sat 15', 'Tue 2', 'Wed 3', 'Thu 4', 'Fri 9'])
+})
+
 test('forecasts by quarters, years and weeks keep to their days', () => {
   const cases: { [next: string]: string[] } = {
     '3/31/2024 6/30/2024': ['3/31/2023', '6/30/2023', '9/30/2023', '12/31/2023'],
     '1/1/2025 1/1/2026': ['1/1/2021', '1/1/2022', '1/1/2023', '1/1/2024'],
     '6/17/2024 8/12/2024': ['11/6/2023', '1/1/2024', '2/26/2024', '4/22/2024'],
+    // Mondays, Wednesdays and Fridays, and every other day.
+    '1/24/2024 1/26/2024': ['8', '10', '12', '15', '17', '19', '22'].map(d => `1/${d}/2024`),
+    '1/24/2024 1/26/2024 ': ['8', '10', '12', '14', '16', '18', '20', '22'].map(d => `1/${d}/2024`),
   }
   for (const [next, dates] of Object.entries(cases)) {
     const data = fill(new Workbook().sheets[0]!, ['Day|Sales', ...dates.map((date, i) => `${date}|${10 + i}`)])
     const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 2, confidence: 0.95, season: 1 })
-    const shown = [5, 6].map(r => formatValue(sheet.getValue(r, 0), 'm/d/yyyy').text)
-    assert.equal(shown.join(' '), next)
+    const shown = [1, 2].map(i => dates.length + i).map(r => formatValue(sheet.getValue(r, 0), 'm/d/yyyy').text)
+    assert.equal(shown.join(' '), next.trim())
   }
 })
 
