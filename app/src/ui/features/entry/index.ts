@@ -8,6 +8,7 @@ import { isTextBeside, lapMeant, showSeconds } from '../../../engine/edit/entrie
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
+import { listAt } from '../../../engine/edit/lists/list.ts'
 import {
   areasOfPassing,
   goOnFromNew,
@@ -230,8 +231,9 @@ const operations = {
     const mistake = mistakenCircle(wb)
     const isCircular = mistake !== null && mistake !== circular
     if (isCircular) this.tellCircular(mistake)
-    // A number in place of a mistyped one, or of "?", is as new to its list as one in a blank cell.
-    const isNewNumber = typeof before === 'string' && typeof sheet.getValue(r, c) === 'number'
+    // A number in place of a mistyped one, or of "?", is as new to its list as one in a blank cell. A heading is none.
+    const isNumberNow = typeof before === 'string' && typeof sheet.getValue(r, c) === 'number'
+    const isNewNumber = isNumberNow && listAt(sheet, r, c)?.r1 !== r
     if (isPlain && (original === '' || isNewNumber)) tellLeftOut(this, sheet, cell)
     if (isPlain && original === '') tellUnlisted(wb, home, this.groupSheets())
     if (isPlain && takenAsText) tellKeptText(this, home, text)

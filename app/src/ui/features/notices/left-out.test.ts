@@ -2062,5 +2062,7 @@ test('a number that replaces a text is as new to the totals as one in a blank ce
       type(app, 'B5', text)
       assert.equal(heard().said, said, text)
     }
+    type(app, 'B1', '2027')
+    assert.equal(heard().said, null, 'a year as the heading')
   }
 })
