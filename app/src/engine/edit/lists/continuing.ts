@@ -3,7 +3,7 @@
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOwnDay, isOwnNumber } from '../sort/plan.ts'
+import { isOwnDay, isOwnNumber } from './own-values.ts'
 import {
   asIn,
   asListed,

@@ -9,10 +9,10 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { clearBeside } from '../blocks/beside.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
-import { hasSeries } from '../sort/plan.ts'
 import { withoutRates } from '../sort/rates-beside.ts'
 import { Moves, rearrange } from '../sort/rearrange.ts'
 import { takeOut } from './gone-records.ts'
+import { hasSeries } from './own-values.ts'
 import { lastTotal, totalsAmong } from './totals.ts'
 
 /** Numbers the values of one column: those that are alike get the same number. */

@@ -11,9 +11,9 @@ import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
-import { isOwnDay, isOwnNumber, isOwnValue } from '../sort/plan.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { isTotalRow, listAt } from './list.ts'
+import { isOwnDay, isOwnNumber, isOwnValue } from './own-values.ts'
 import {
   ALL_COLUMNS,
   type Columns,

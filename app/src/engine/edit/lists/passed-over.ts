@@ -10,7 +10,7 @@ import { tableAt } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOwnDay } from '../sort/plan.ts'
+import { isOwnDay } from './own-values.ts'
 import {
   asIn,
   beyondBlank,
