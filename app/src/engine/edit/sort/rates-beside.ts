@@ -1,8 +1,8 @@
-// Rates that stand right beside a list, such as a price per hour or a tax, with no blank column between. The formulas of
-// all records read them with "$", or by a name: they would read another cell if a rate went along with the record that
-// happens to stand next to it.
-import { isErr, type XLError } from '../../core/index.ts'
-import { holdsCell } from '../../core/rects.ts'
+// Rates that stand right beside a list, such as a price per hour or a table of fees by length, with no blank column
+// between. The formulas of all records read them with "$", or by a name: they would read another cell if a rate went
+// along with the record that happens to stand next to it.
+import { isErr, numbersFrom, type XLError } from '../../core/index.ts'
+import { holdsCell, sameRect } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import { resolveSref } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -12,7 +12,9 @@ import { cellsMeant } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Rates that people keep beside a list at most: a column with more entries belongs to the records. */
-const MOST_RATES = 20
+const MOST_RATES = 100
+/** Functions that look something up in the cells of an argument. */
+const LOOKUPS: ReadonlySet<string> = new Set(['VLOOKUP', 'LOOKUP', 'XLOOKUP', 'INDEX', 'MATCH', 'XMATCH'])
 
 /** The cells of a column among some records that hold something; null when they are more than anyone's rates. */
 function fewCells(sheet: Sheet, c: number, { r1, r2 }: Rect): Cell[] | null {
@@ -35,55 +37,93 @@ function readsOwn({ sheet, tree, r, c }: Formula, column: number): boolean {
   })
 }
 
+/** What the formulas of some records read, the same for all of them, that ends with the column on their right. */
+interface Fixed {
+  /** The rows of single cells there, read from other rows. */
+  readonly rows: Set<number>
+  /** Where they look something up, beside the first records only. */
+  readonly tables: Rect[]
+}
+
 /**
- * The rows of a column in which the formulas left of it read a single cell of theirs, fixed, from other rows. Null where
- * they read it in their own: it belongs to the records, though some lack it.
+ * What the formulas of some records read in the last column, the same for all of them. Null where they read it in their
+ * own rows: it belongs to the records, though some lack it.
  */
-function rowsFixed(sheet: Sheet, c: number, { r1, c1, r2 }: Rect): Set<number> | null {
-  const fixed = new Set<number>()
+function fixedIn(sheet: Sheet, records: Rect): Fixed | null {
+  const { r1, c1, r2, c2 } = records
+  const fixed: Fixed = { rows: new Set(), tables: [] }
   const known = new Map<Formula, readonly number[]>()
   let isOfRecords = false
-  const rowRead = (node: Node): number | null => {
+  const read = (node: Node): Rect | null => {
     const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
     if (ref?.t !== 'ref' || !ref.ar1 || !ref.ar2) return null
-    const read = cellsMeant(ref, sheet)
-    return read?.sheet === sheet && read.c1 === c && read.c2 === c && read.r1 === read.r2 ? read.r1 : null
+    const area = cellsMeant(ref, sheet)
+    return area?.sheet === sheet && area.c2 === c2 ? area : null
   }
-  const rowsRead = ({ tree }: Formula): number[] => {
+  const rowsRead = ({ tree, c }: Formula): number[] => {
     const rows: number[] = []
     someNode(tree, node => {
-      const row = rowRead(node)
-      if (row !== null) rows.push(row)
+      const area = read(node)
+      if (area && area.c1 === c2 && area.r1 === area.r2) rows.push(area.r1)
+      const lookedUp = node.t === 'fn' && LOOKUPS.has(node.name) ? node.args.flatMap(arg => read(arg) ?? []) : []
+      for (const table of lookedUp) {
+        const isNew = !fixed.tables.some(other => sameRect(other, table))
+        if (isNew && table.c1 > c && table.r1 < table.r2) fixed.tables.push(table)
+      }
       return false
     })
     return rows
   }
-  for (let column = c1; column < c; column++) {
+  for (const column of numbersFrom(c1, c2 - 1)) {
     sheet.cells.eachDown(column, r1, r2, ({ formula, r }) => {
       if (!formula || isOfRecords) return
       const rows = known.get(formula) ?? rowsRead(formula)
-      if (!known.has(formula)) isOfRecords = readsOwn(formula, c)
+      if (!known.has(formula)) isOfRecords = readsOwn(formula, c2)
       known.set(formula, rows)
-      for (const row of rows) if (row !== r) fixed.add(row)
+      for (const row of rows) if (row !== r) fixed.rows.add(row)
     })
   }
-  return isOfRecords ? null : fixed
+  if (isOfRecords) return null
+  const isOwn = ({ c1: first }: Rect): boolean =>
+    [...known.keys()].some(formula => numbersFrom(first, c2).some(c => readsOwn(formula, c)))
+  return {
+    rows: fixed.rows,
+    tables: fixed.tables.filter(table => isBesideFirst(sheet, table, records) && !isOwn(table)),
+  }
 }
 
-/** The columns of some records without the rates on their right, and without the names of these. */
-export function withoutRates(sheet: Sheet, records: Rect): Rect {
+/** Whether a table that is looked up stands beside the first records only, and nothing below it. */
+function isBesideFirst(sheet: Sheet, table: Rect, records: Rect): boolean {
+  if (table.c1 <= records.c1 || table.r2 >= records.r2) return false
+  const rows = numbersFrom(Math.max(table.r1, records.r1), table.r2)
+  return numbersFrom(table.c1, table.c2).every(c => {
+    const cells = fewCells(sheet, c, records)
+    return cells?.length === rows.length && cells.every(({ r }, i) => r === rows[i])
+  })
+}
+
+/** The last column of some records without the rates on their right, and without the names of these. */
+function lastOwn(sheet: Sheet, records: Rect): number {
   const { r1, c1, r2, c2 } = records
   const rates = c2 - c1 < 2 ? null : fewCells(sheet, c2, records)
-  if (!rates?.length) return records
-  const fixed = rowsFixed(sheet, c2, records)
-  if (!fixed) return records
+  if (!rates?.length) return c2
+  const fixed = fixedIn(sheet, records)
+  if (!fixed) return c2
+  const { rows, tables } = fixed
+  if (tables[0]) return tables[0].c1 - 1
   const names = fewCells(sheet, c2 - 1, records)
   const isNameOf = ({ r, c, isFormula }: Cell, i: number): boolean =>
     !isFormula && r === rates[i]?.r && typeof sheet.getValue(r, c) === 'string'
   const areNamed = names?.length === rates.length && names.every(isNameOf)
-  const areAllRead = rates.every(({ r }) => fixed.has(r))
+  const areAllRead = rates.every(({ r }) => rows.has(r))
   // One that no formula reads so far stands among the others.
-  const isAmongOthers = areNamed && rates.length <= r2 - r1 && rates.some(({ r }) => fixed.has(r))
-  if (!areAllRead && !isAmongOthers) return records
-  return { ...records, c2: areNamed ? c2 - 2 : c2 - 1 }
+  const isAmongOthers = areNamed && rates.length <= r2 - r1 && rates.some(({ r }) => rows.has(r))
+  if (!areAllRead && !isAmongOthers) return c2
+  return areNamed ? c2 - 2 : c2 - 1
+}
+
+/** The columns of some records without the rates on their right. */
+export function withoutRates(sheet: Sheet, records: Rect): Rect {
+  const c2 = lastOwn(sheet, records)
+  return c2 === records.c2 ? records : withoutRates(sheet, { ...records, c2 })
 }

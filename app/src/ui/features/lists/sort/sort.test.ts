@@ -513,6 +513,30 @@ test('rates right beside a list stay where its formulas read them', () => {
       'A2:E4',
       ['Boot|1|=B2*$E$2|Rate|10', 'Coat|4|=B3*$E$2|Spare|7', 'Vest|2|=B4*$E$2||'],
     ],
+    [
+      'a table of fees',
+      ['Boat|Length|Fee|From|Fee', 'c|8|=VLOOKUP(B2,$D$2:$E$3,2)|0|10', 'b|5|=VLOOKUP(B3,$D$2:$E$3,2)|7|20', 'a|9|1'],
+      'A2:E4',
+      ['a|9|1|0|10', 'b|5|=VLOOKUP(B3,$D$2:$E$3,2)|7|20', 'c|8|=VLOOKUP(B4,$D$2:$E$3,2)||'],
+    ],
+    [
+      'two columns that are looked up one by one',
+      [
+        'Boat|Fee|Kind|Fee',
+        ...['c', 'b', 'a'].map(
+          (name, i) => `${name}|=XLOOKUP(A${i + 2},$C$2:$C$3,$D$2:$D$3)|${['c|1', 'b|2', '|'][i]}`,
+        ),
+      ],
+      'C2:D4',
+      ['c|1', 'b|2', '|'],
+    ],
+    // Records look up each other.
+    [
+      'a family',
+      ['Name|Age of father|Father|Born', 'c|=D2-INDEX($D$2:$D$4,2)|b|9', 'b|=D3-INDEX($D$2:$D$4,3)|a|5', 'a|||1'],
+      'C2:D4',
+      ['|1', 'a|5', 'b|9'],
+    ],
     // The distance to whoever stands on top: the points belong to the records.
     [
       'no rates',
