@@ -2,9 +2,11 @@
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect, RefNode } from '../../types.ts'
+import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOwnDay, isOwnNumber } from './own-values.ts'
+import { isLink, isOwnDay, isOwnNumber } from './own-values.ts'
 import {
+  ALL_COLUMNS,
   asIn,
   asListed,
   beyondBlank,
@@ -111,10 +113,49 @@ function firstWith(sheet: Sheet, known: Known, rows: NewRows, c: number): number
 }
 
 /**
+ * Has new records go on from the last date or number of a column that counts on, wherever that stands: each went with its
+ * own record when the list was sorted. False where they are in order.
+ */
+function goOnFromLast(sheet: Sheet, { at, count, headings = 0, first, last }: NewRows, c: number): boolean {
+  const next = at > first ? at - 1 : at + count
+  const rowBefore = (r: number): number | null => {
+    const tree = r < first || r > last ? null : formulaIn(sheet, r, c)
+    if (!tree || !isLink({ tree, r, c }, { r1: first, r2: last })) return null
+    return (
+      refsOf(tree)
+        .map(rowRead)
+        .find(row => row !== null && row !== r) ?? null
+    )
+  }
+  const isApart = (r: number): boolean => {
+    const row = rowBefore(r) ?? r
+    return Math.abs(r - row) > (r < at === row < at ? 1 : count + 1)
+  }
+  const readers = readersOfRows(sheet, { r1: next, c1: c, r2: next, c2: c }).map(([cell]) => cell)
+  const r0 = [next, ...readers.flatMap(cell => (cell.sheet === sheet && cell.c === c ? cell.r : []))].find(isApart)
+  if (r0 === undefined) return false
+  const before = rowBefore(r0)!
+  const direction = Number(sheet.getValue(r0, c)) < Number(sheet.getValue(before, c)) ? -1 : 1
+  let end = r0
+  sheet.eachValue({ r1: first, c1: c, r2: last, c2: c }, (value, r) => {
+    if (typeof value === 'number' && value * direction > Number(sheet.getValue(end, c)) * direction) end = r
+    return false
+  })
+  const tree = formulaIn(sheet, r0, c)!
+  for (const r of numbersFrom(at + headings, at + count - 1)) {
+    if (sheet.getCell(r, c)?.hasInput) continue
+    writeFormula(sheet, r, c, goingOnFrom(inRow(tree, r0, r, ALL_COLUMNS), before, end))
+    end = r
+  }
+  return true
+}
+
+/**
  * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
  * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
+  if (goOnFromLast(sheet, rows, c)) return
   const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
   if (!known || beginAnew(sheet, known, rows, c)) return
   const { at, count, headings = 0 } = rows

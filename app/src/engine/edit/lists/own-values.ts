@@ -35,8 +35,7 @@ function isOffset(node: Node, r: number): boolean {
   return distance?.t === 'num' && distance.v !== 0
 }
 
-/** What a formula of a column reads of the records around it, and of its own one. */
-export function readingOf({ tree, r, c }: Formula): Reading {
+function readingOf({ tree, r, c }: Formula): Reading {
   const reading = { others: false, own: false }
   someNode(withoutQuestion(tree), node => {
     if (isOffset(node, r)) reading.others = true
@@ -54,7 +53,7 @@ type Reader = Pick<Formula, 'tree' | 'r' | 'c'>
 type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /** Whether a formula makes its value of another one in its column, and of nothing else among the records. */
-function isLink({ tree, r, c }: Reader, { r1, r2 }: Rows): boolean {
+export function isLink({ tree, r, c }: Reader, { r1, r2 }: Rows): boolean {
   const isElse = (node: Node): boolean => {
     if (node.t === 'sref' || isOffset(node, r)) return true
     if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
@@ -97,20 +96,42 @@ export function isOwnDay(sheet: Sheet, formula: Reader): boolean {
 export const isOwnNumber = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
   countsOn(formula) && isOwnValue(sheet, formula, records)
 
+/** The formulas of a column that read other records, and what they read. */
+export type Readers = ReadonlyMap<Formula, Reading>
+
+export function readersIn(sheet: Sheet, c: number, { r1, r2 }: Rows): Readers {
+  const known = new Map<Formula, Reading>()
+  sheet.cells.eachDown(c, r1, r2, ({ formula }) => {
+    if (formula && !known.has(formula)) known.set(formula, readingOf(formula))
+  })
+  for (const [formula, { others }] of known) if (!others) known.delete(formula)
+  return known
+}
+
+/** Whether the numbers of a column rise from 1 on, most of them by formulas, as those of the places do. */
+function numbersPlaces(sheet: Sheet, c: number, { r1, r2 }: Rows): boolean {
+  let rises = countsFromOne(sheet, c, { r1, r2 })
+  let last = 0
+  let count = 0
+  sheet.eachValue({ r1, c1: c, r2: rises ? r2 : r1, c2: c }, (value, r) => {
+    if (typeof value !== 'number') return false
+    rises &&= value >= last
+    last = value
+    if (sheet.getCell(r, c)?.isFormula) count++
+    return !rises
+  })
+  return rises && count * 2 >= r2 - r1
+}
+
 /**
  * Whether the formulas of a column that read other records make values which belong to their own ones, as dates do that
- * are a week after another one. Numbers that count from 1 belong to the places, unless the list is sorted by them.
+ * are a week after another one. Numbers that count from 1 belong to the places, unless the list is sorted by them: from
+ * then on they go with their records.
  */
-export function isLinked(sheet: Sheet, c: number, records: Rect, isKey: boolean): boolean {
-  const { r1, r2 } = records
-  const known = new Map<Formula, boolean>()
-  let isCount = !isKey && countsFromOne(sheet, c, records)
-  sheet.cells.eachDown(c, r1, r2, ({ formula }) => {
-    if (!formula || known.has(formula) || !readingOf(formula).others) return
-    known.set(formula, isLink(formula, records))
-    isCount &&= countsOn(formula)
-  })
-  return known.size > 0 && !isCount && [...known.values()].every(Boolean)
+export function areOwnValues(sheet: Sheet, c: number, records: Rows, readers: Readers, isKey: boolean): boolean {
+  const formulas = [...readers.keys()]
+  if (formulas.length === 0 || !formulas.every(formula => isLink(formula, records))) return false
+  return isKey || !formulas.every(countsOn) || !numbersPlaces(sheet, c, records)
 }
 
 /** Whether a list has dates or numbers that several records make of those of others. */
@@ -120,5 +141,5 @@ export const hasSeries = (sheet: Sheet, records: Rect): boolean =>
     sheet.cells.eachDown(c, records.r1, records.r2, ({ isFormula }) => {
       if (isFormula) count++
     })
-    return count > 1 && isLinked(sheet, c, records, false)
+    return count > 1 && areOwnValues(sheet, c, records, readersIn(sheet, c, records), false)
   })

@@ -1,5 +1,5 @@
-// What sorting does to formulas that go on from the record above. A balance runs in the new order; what is compared with
-// the year before is compared with another one then.
+// What sorting does to formulas that go on from the record above. A balance runs in the new order, but a list that was
+// sorted by it is in none then; and what is compared with the year before is compared with another one.
 import { numbersFrom } from '../../core/index.ts'
 import { showsDays } from '../../format/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -7,8 +7,7 @@ import type { Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { refsOf, rowRead } from '../lists/shared-formulas.ts'
-import { type SortKey, sortedRows } from './order.ts'
-import { planSort } from './plan.ts'
+import { isInOrder, type Sorted } from './sort-block.ts'
 
 /** Whether a value of a record is calculated from some columns, also through other cells of its row. */
 function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<number>): boolean {
@@ -24,26 +23,6 @@ function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<n
     }
   }
   return false
-}
-
-/**
- * The column by whose values some records were just sorted, if these are others since: what goes on from the record
- * above is calculated from another one now, and the order is none. Null where all is in order.
- */
-export function changedBySorting(
-  sheet: Sheet,
-  records: Rect,
-  keys: readonly SortKey[],
-  caseSensitive: boolean,
-  inGroups: boolean,
-): number | null {
-  const { groups, kept } = planSort(sheet, records, inGroups)
-  if (kept.size === 0) return null
-  const { col } = keys.find(key => key.col !== undefined && isMadeFrom(sheet, records.r2, key.col, kept)) ?? {}
-  if (col === undefined) return null
-  const isSorted = (rows: readonly number[]): boolean =>
-    sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
-  return groups.every(isSorted) ? null : col
 }
 
 /** Records that are looked at: those of one list are alike. */
@@ -72,9 +51,7 @@ function risesInTime(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
 }
 
 /** The first column whose formulas compare each record with the one above, which doesn't go on from others itself. */
-function comparing(sheet: Sheet, records: Rect): number | null {
-  const { r2: r } = records
-  const { kept } = planSort(sheet, records, false)
+function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): number | null {
   const isCompared = (c: number): boolean => {
     const tree = sheet.getCell(r, c)?.f
     const above = tree ? refsOf(tree).filter(ref => !ref.ar1 && rowRead(ref) === r - 1) : []
@@ -84,10 +61,17 @@ function comparing(sheet: Sheet, records: Rect): number | null {
 }
 
 /**
- * Notes a column in which records are compared with the one before them in time. Call what this returns once they were
- * sorted: it gives the column, unless they still stand in the order of time.
+ * Notes whether some records stand in the order of time. What it returns gives, once they were sorted, a column whose
+ * values are none of this order: those that the list was sorted by are others since, or compare records that don't
+ * follow each other in time. Null where all is well.
  */
-export function noteCompared(sheet: Sheet, records: Rect): () => number | null {
-  const column = records.r2 - records.r1 > 1 && risesInTime(sheet, records) ? comparing(sheet, records) : null
-  return () => (column === null || risesInTime(sheet, records) ? null : column)
+export function noteGoingOn(sheet: Sheet, records: Rect): (sorted: Sorted) => number | null {
+  const wasInTime = records.r2 - records.r1 > 1 && risesInTime(sheet, records)
+  return sorted => {
+    const { kept, keys } = sorted
+    if (kept.size === 0) return null
+    const key = keys.find(({ col }) => col !== undefined && isMadeFrom(sheet, records.r2, col, kept))
+    if (key?.col !== undefined && !isInOrder(sheet, sorted)) return key.col
+    return wasInTime && !risesInTime(sheet, records) ? comparing(sheet, records, kept) : null
+  }
 }

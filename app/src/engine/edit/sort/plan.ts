@@ -7,10 +7,9 @@ import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import type { Formula } from '../../workbook/formula.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isLinked, type Reading, readingOf } from '../lists/own-values.ts'
+import { areOwnValues, type Readers, type Reading, readersIn } from '../lists/own-values.ts'
 import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
 
 export interface SortPlan {
@@ -24,22 +23,17 @@ export interface SortPlan {
 
 // ---- formulas that go on from the record above ----
 
-/** Whether most records have a formula in a column that reads other records, the same in each; null when not. */
-function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | null {
-  const known = new Map<Formula, Reading>()
+/** What most records of a column read of others, if they do it alike; null when not. */
+function runningIn(sheet: Sheet, c: number, { r1, r2 }: Rect, readers: Readers): Reading | null {
   let running: Reading | null = null
   let count = 0
-  const add = (cell: Cell): void => {
-    const { formula } = cell
-    if (!formula) return
-    let reading = known.get(formula)
-    if (!reading) known.set(formula, (reading = readingOf(formula)))
+  sheet.cells.eachDown(c, r1, r2, cell => {
+    const reading = cell.formula && readers.get(cell.formula)
     // Of two records only one has it.
-    if (!reading.others || !(r2 - r1 < 2 || repeats(cell, -1) || repeats(cell, 1))) return
+    if (!reading || !(r2 - r1 < 2 || repeats(cell, -1) || repeats(cell, 1))) return
     running = reading
     count++
-  }
-  sheet.cells.eachDown(c, r1, r2, add)
+  })
   return count * 2 >= r2 - r1 ? running : null
 }
 
@@ -97,11 +91,13 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: rea
   const linked = new Set<number>()
   for (const c of formulaColumns(sheet, records)) {
     if (kept.has(c)) continue
-    if (isLinked(sheet, c, records, by.includes(c))) {
+    const readers = readersIn(sheet, c, records)
+    if (readers.size === 0) continue
+    if (areOwnValues(sheet, c, records, readers, by.includes(c))) {
       linked.add(c)
       continue
     }
-    const running = runningIn(sheet, c, r1, r2)
+    const running = runningIn(sheet, c, records, readers)
     if (!running) continue
     kept.add(c)
     // Numbers that only count go on from whatever stands first.

@@ -3,7 +3,7 @@ import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
-import { planSort } from './plan.ts'
+import { planSort, type SortPlan } from './plan.ts'
 import { withoutRates } from './rates-beside.ts'
 import { Moves, rearrange } from './rearrange.ts'
 
@@ -36,26 +36,35 @@ export const recordsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolea
   c2,
 })
 
-/** Whether sorting some records by some keys would leave them as they are; those that a filter hides don't count. */
-export function isInOrder(sheet: Sheet, { r1, r2 }: Rect, keys: readonly SortKey[], caseSensitive: boolean): boolean {
-  const rows = Array.from(numbersFrom(r1, r2)).filter(r => !sheet.isRowFiltered(r))
-  return sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i])
+/** How records were sorted. */
+export interface Sorted extends SortPlan {
+  readonly keys: readonly SortKey[]
+  readonly caseSensitive: boolean
 }
 
-/** Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. */
-export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], options: SortOptions): void {
+/** Whether records still stand in the order that they were brought into: their values may be others since. */
+export const isInOrder = (sheet: Sheet, { groups, keys, caseSensitive }: Sorted): boolean =>
+  groups.every(rows => sortedRows(sheet, rows, keys, caseSensitive).every((r, i) => r === rows[i]))
+
+/**
+ * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Returns how
+ * rows were sorted; null for columns.
+ */
+export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], options: SortOptions): Sorted | null {
   const { header, caseSensitive = false, byColumns = false, inGroups = false } = options
   if (byColumns) {
     const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
     rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
-    return
+    return null
   }
   const by = keys.flatMap(({ col }) => col ?? [])
   const all = recordsOf(sheet, block, header)
   const own = withoutRates(sheet, all)
   const records = by.some(c => c > own.c2) ? all : own
-  const { groups, kept, linked } = planSort(sheet, records, inGroups, by)
+  const plan = planSort(sheet, records, inGroups, by)
+  const { groups, kept, linked } = plan
   const sorted = groups.map(rows => sortedRows(sheet, rows, keys, caseSensitive))
   rearrange(sheet, { ...block, c2: records.c2 }, new Moves(groups.flat(), sorted.flat()), true, kept, linked)
   if (keys[0]) noteSort(sheet, block, keys[0])
+  return { ...plan, keys, caseSensitive }
 }

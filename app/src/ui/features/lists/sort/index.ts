@@ -1,30 +1,25 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
 
-import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
-import { gapBeside, type List, listAt } from '../../../../engine/edit/lists/list.ts'
+import { type List, listAt } from '../../../../engine/edit/lists/list.ts'
 import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
 import { isRecordToo, subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
-import { noteReadersByPlace } from '../../../../engine/edit/readers/by-place.ts'
-import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
-import { changedBySorting, noteCompared } from '../../../../engine/edit/sort/going-on.ts'
-import { type Reading, readingByPlace } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
-import { isInOrder, recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { recordsOf, type Sorted, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { toastOfChange } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
-import { noLongerMatch, noteEnds, noteNearest } from '../../notices/index.ts'
+import { noteEnds, noteNearest } from '../../notices/index.ts'
 import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
+import { noteSorting } from './wrong.ts'
 
 /** What a sort moves. */
 export interface SortTarget {
@@ -49,18 +44,6 @@ const HAS_MORE =
   'Right beside this list stand entries that are no part of it. If you sort it alone, they no longer match its records. What do you want to sort?'
 
 const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
-
-const readsElsewhere = ({ moving, fixed }: Reading): string =>
-  `Formulas with references such as ${moving} read other cells now that their rows have moved. Undo this, write ${fixed}, and sort again.`
-
-const notInTime = (date: string): string =>
-  `Dates before 1900, such as "${date}", are texts and sorted as such. To sort by time, put the years into a column of their own.`
-
-const staysBeside = (column: number): string =>
-  `What stands beyond the blank column ${colToName(column)} wasn't sorted. If it belongs to these records, undo this, and select all of it first.`
-
-const othersSince = (column: number): string =>
-  `The values in column ${colToName(column)} have changed, because formulas of this list go on from the record above. To have the old ones back, undo this.`
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null
@@ -118,9 +101,6 @@ export function sortTogether(app: App, target: SortTarget, sort: (target: SortTa
   if (asked) void asked.then(chosen => chosen && sort(chosen))
   else sort(target)
 }
-
-/** What was said of the last sort. */
-let saidLast: HTMLElement | null = null
 
 const operations = {
   /** The block that a sort means now; null when there is no data. */
@@ -188,36 +168,21 @@ const operations = {
     const summaries = byRows ? summaryRows(sheet, records) : []
     const hasSummaries = summaries.length > 0
     const sort = (scope: Scope, withoutSubtotals: boolean): void => {
+      let sorted = null as Sorted | null
       const change = (): true => {
         const area = (withoutSubtotals && removeSubtotals(sheet, block)) || block
         const inGroups = hasSummaries && summaryRows(sheet, recordsOf(sheet, area, header)).length > 0
-        sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+        sorted = sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
         return true
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
-      const others = byRows ? noteReadersByPlace(sheet, records) : null
-      const reading = byRows ? readingByPlace(sheet, records) : null
-      const compared = noteCompared(sheet, records)
+      const tellWrong = byRows ? noteSorting(sheet, records) : null
       const tellNearest = byRows ? noteNearest(sheet, records) : null
       const tellLeftOut = byRows ? noteEnds(this, sheet, records) : null
-      if (!this.act(label, scope, change, again) || !byRows) return
+      if (!this.act(label, scope, change, again) || !sorted) return
       tellNearest?.()
       tellLeftOut?.()
-      const moved = reading?.(() => hasSummaries || isInOrder(sheet, records, keys, caseSensitive))
-      const early = keys[0] ? outOfTime(sheet, records, keys[0]) : null
-      const changed = changedBySorting(sheet, records, keys, caseSensitive, hasSummaries) ?? compared()
-      const gap = gapBeside(sheet, block)
-      const wrong = [
-        gap !== null && staysBeside(gap),
-        others && noLongerMatch(others()),
-        moved && readsElsewhere(moved),
-        early && notInTime(early),
-        changed !== null && othersSince(changed),
-      ]
-      const said = wrong.filter(Boolean).join(' ')
-      // Who sorts once more may have put in order what was said before.
-      saidLast?.remove()
-      saidLast = said ? toastOfChange(said, 12_000) : null
+      tellWrong?.(block, sorted)
       tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }

@@ -598,6 +598,67 @@ test('what is calculated from another record alone goes with its own one, howeve
   app.selectCell(2, 0)
   app.sortQuick(-1)
   assert.deepEqual(inputsOf(app, 'A2:B4'), ['=A3+1|d', '=A4+1|a', '1|c'])
+  // From then on these go along, also when the first one is on top again.
+  for (const [c, dir, result] of [
+    [1, 1, ['2|a', '1|c', '3|d']],
+    [1, -1, ['3|d', '1|c', '2|a']],
+    [0, 1, ['1|c', '2|a', '3|d']],
+  ] as const) {
+    app.selectCell(2, c)
+    app.sortQuick(dir)
+    const records = [1, 2, 3].map(r => `${app.sheet.getValue(r, 0)}|${app.sheet.getValue(r, 1)}`)
+    assert.deepEqual(records, result)
+  }
+})
+
+test('a new record of a sorted table goes on from the last number or date, wherever that stands', () => {
+  const cases: [rows: string[], next: number][] = [
+    [['No|Who|Sum', '1001|c|3', '=A2+1|a|5', '=A3+1|d|1', '=A4+1|b|4', '=A5+1|e|2'], 1006],
+    [['Left|Who|Sum', '1600|c|3', '=A2/2|a|5', '=A3/2|d|1', '=A4/2|b|4', '=A5/2|e|2'], 50],
+  ]
+  for (const [rows, next] of cases) {
+    for (const [c, dir] of [
+      [1, 1],
+      [1, -1],
+      [2, 1],
+      [0, 1],
+    ] as const) {
+      const app = appWithRows(...rows)
+      const { sheet } = app
+      app.doCreateTable(rect('A1:C6'), true, null)
+      app.selectCell(2, c)
+      app.sortQuick(dir)
+      const before = [1, 2, 3, 4, 5].map(r => sheet.getValue(r, 0))
+      app.commitEdit({ uid: sheet.uid, r: 6, c: 1 }, 'f')
+      const after = [1, 2, 3, 4, 5, 6].map(r => sheet.getValue(r, 0))
+      // Where the last one is on top, what begins below is for the user to say.
+      const isOnTop = before[0] === next - 1 || before[0] === next * 2
+      assert.deepEqual(after, [...before, isOnTop ? after[5] : next], `${rows[0]} ${c} ${dir}`)
+    }
+  }
+})
+
+test('who sorts once more while something wrong is shown hears it again, until all is well', t => {
+  const shown: { text: string; isConnected: boolean }[] = []
+  t.mock.method(notices, 'show', (text: string) => {
+    const notice = { text, isConnected: true, remove: () => void (notice.isConnected = false) }
+    shown.push(notice)
+    return notice
+  })
+  const app = appWithRows('Year|Km|More', '2021|100', '2022|130|=B3-B2', '2023|150|=B4-B3', '2024|190|=B5-B4')
+  const steps = [
+    [0, -1, true],
+    [1, -1, true],
+    [0, 1, false],
+    [1, 1, false],
+  ] as const
+  for (const [c, dir, isTold] of steps) {
+    app.selectCell(2, c)
+    app.sortQuick(dir)
+    const now = shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+    assert.equal(now.length, Number(isTold), `${c} ${dir}`)
+    if (isTold) assert.match(now[0]!, /^The values in column C have changed/)
+  }
 })
 
 test('the results of one formula are not sorted, and the user is told how', () => {

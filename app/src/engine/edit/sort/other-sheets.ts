@@ -5,6 +5,7 @@ import type { Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { repeats } from '../lists/totals.ts'
+import { isInOrder, type Sorted } from './sort-block.ts'
 
 /** Records that are looked at: lists with such formulas are short, as each of them was pointed at. */
 const LOOKED_AT = 200
@@ -35,9 +36,9 @@ function readingOf({ sheet, f }: Cell): Reading | null {
 /**
  * The first such reference among some records that have moved since. One that stayed on top reads what it read, and so
  * does the opening balance of whichever record is the first one. Records that consist of such formulas look as if they
- * had not moved: `isInOrder` tells whether they had to.
+ * had not moved: then their order tells whether they had to.
  */
-export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): (isInOrder: () => boolean) => Reading | null {
+export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): (sorted: Sorted) => Reading | null {
   const top = { r1, c1, r2: Math.min(r2, r1 + LOOKED_AT - 1), c2 }
   const shown = (r: number): string =>
     cellsIn(sheet, { r1: r, c1, r2: r, c2 }).reduce((all, { c, input }) => `${all}\n${c} ${input}`, '')
@@ -51,8 +52,8 @@ export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): (isInOrd
   })
   const hasMoved = ({ r, c, own }: (typeof found)[number]): boolean =>
     shown(r) !== before.get(r) && (own === null || sheet.getCell(r, c)?.input !== own)
-  return isInOrder => {
+  return sorted => {
     const moved = found.find(hasMoved) ?? found.find(({ own }) => own === null)
-    return moved && (hasMoved(moved) || !isInOrder()) ? moved.reading : null
+    return moved && (hasMoved(moved) || !isInOrder(sheet, sorted)) ? moved.reading : null
   }
 }
