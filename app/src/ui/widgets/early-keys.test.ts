@@ -117,3 +117,22 @@ for (const [when, lasted] of [
     ])
   })
 }
+
+test('who types on in the blank workbook while a file comes loses no key', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    const { promise, resolve } = Promise.withResolvers<{ path: string; text: string; kind: 'csv'; error: string }>()
+    const error = 'It is gone.'
+    Object.assign(globalThis, { finish: () => resolve({ path: 'a.csv', text: '', kind: 'csv', error }) })
+    app.api.readFile = () => promise
+    void app.openPath('a.csv')
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.type('12')
+  await page.clock.runFor(1000)
+  assert.equal(await page.locator('.cover').count(), 1)
+  await page.keyboard.type('50')
+  await page.evaluate('finish()')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.editor.text === '1250')
+})

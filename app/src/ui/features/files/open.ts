@@ -41,9 +41,14 @@ const state: {
   fileTime: number | null
 } = { saveAsExt: null, lessonBook: false, fileTime: null }
 
+/** Drops the keys that were meant for a file which doesn't open; who types in the blank workbook goes on. */
+function forgetKeys(app: App): void {
+  if (app.isPristine() && !app.isTyping()) forgetKeptKeys()
+}
+
 /** Tells why a file did not open, unless the user gave up. */
 function tellFailure(app: App, failure: unknown, sentence: string): void {
-  forgetKeptKeys()
+  forgetKeys(app)
   const code = codeOf(failure)
   if (code === 'cancel') return
   void app.dialogs.alert(code ? fileMessageOf(failure) : `${sentence}\n\n${fileMessageOf(failure)}`)
@@ -85,7 +90,7 @@ async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): 
 /** Opens a file that the user chose, here if there is nothing else. */
 async function takeChosen(app: App, file: OpenedFile | UnreadFile): Promise<void> {
   if ('error' in file) {
-    forgetKeptKeys()
+    forgetKeys(app)
     void app.dialogs.alert(file.error)
   } else if (!app.isPristine()) await app.api.newWindow(file.path)
   else {
@@ -100,7 +105,7 @@ async function readAndTake(app: App, path: string): Promise<void> {
   const typedSince = watchTyping(app)
   const file = await coveredWhile(app, path, app.api.readFile(path))
   if (!file || 'error' in file) {
-    forgetKeptKeys()
+    forgetKeys(app)
     void app.dialogs.alert(`Quintabel can't open "${path}".\n\n${file?.error ?? 'The file could not be read.'}`)
     return
   }

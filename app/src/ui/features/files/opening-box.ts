@@ -54,7 +54,7 @@ async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
   const cancel = (): void => {
     cancelled = true
   }
-  const cover = coverWindow(app, opening, cancel, 0, { keep: event => app.keepShortcut(event) })
+  const cover = coverWindow(app, opening, cancel, 0, { keep: event => app.keepWhileOpening(event) })
   const goOn = (): void => {
     if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
   }
@@ -94,7 +94,9 @@ async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
 export async function coveredWhile<T>(app: App, path: string, reading: Promise<T>): Promise<T> {
   let cover: Cover | undefined
   const late = setTimeout(() => {
-    cover = coverWindow(app, `Opening ${fileNameOf(path)}…`, undefined, 0, { keep: event => app.keepShortcut(event) })
+    cover = coverWindow(app, `Opening ${fileNameOf(path)}…`, undefined, 0, {
+      keep: event => app.keepWhileOpening(event),
+    })
   }, SOON)
   try {
     return await reading

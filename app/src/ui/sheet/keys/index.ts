@@ -3,7 +3,7 @@
 
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { catchEarlyKeys, keepKey, keysWaitWhile } from '../../widgets/early-keys.ts'
+import { catchEarlyKeys, keepEntryKey, keepKey, keysWaitWhile } from '../../widgets/early-keys.ts'
 import { menuOpen } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
@@ -80,9 +80,13 @@ const operations = {
   isShortcut(event: KeyboardEvent): boolean {
     return windowShortcut(pressOf(event)) !== undefined
   },
-  /** Keeps such a shortcut while the window is covered; other keys are lost. */
-  keepShortcut(event: KeyboardEvent): void {
-    if (this.isShortcut(event)) keepKey(event)
+  /**
+   * Keeps such a shortcut while a file is on its way, and what is typed on in the blank workbook: it stays then. All
+   * other keys are lost.
+   */
+  keepWhileOpening(this: App, event: KeyboardEvent): void {
+    if (this.isTyping() || !this.isPristine()) keepEntryKey(event)
+    else if (this.isShortcut(event)) keepKey(event)
   },
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {
