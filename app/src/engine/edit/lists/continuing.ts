@@ -112,39 +112,60 @@ function firstWith(sheet: Sheet, known: Known, rows: NewRows, c: number): number
   return first + Math.max(0, ...above)
 }
 
+/** The record of whose value another one makes its own, as a date a week later; null when it does something else. */
+function madeFrom(sheet: Sheet, r: number, c: number, { first, last }: ListRows): number | null {
+  const tree = r < first || r > last ? null : formulaIn(sheet, r, c)
+  if (!tree || !isLink({ tree, r, c }, { r1: first, r2: last })) return null
+  const rows = refsOf(tree).map(rowRead)
+  return rows.find(row => row !== null && row !== r) ?? null
+}
+
 /**
- * Has new records go on from the last date or number of a column that counts on, wherever that stands: each went with its
- * own record when the list was sorted. False where they are in order.
+ * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this one
+ * or its own went elsewhere when the list was sorted. Or new rows part two invoices of a table: there is no number between.
  */
-function goOnFromLast(sheet: Sheet, { at, count, headings = 0, first, last }: NewRows, c: number): boolean {
-  const next = at > first ? at - 1 : at + count
-  const rowBefore = (r: number): number | null => {
-    const tree = r < first || r > last ? null : formulaIn(sheet, r, c)
-    if (!tree || !isLink({ tree, r, c }, { r1: first, r2: last })) return null
-    return (
-      refsOf(tree)
-        .map(rowRead)
-        .find(row => row !== null && row !== r) ?? null
-    )
+function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
+  const { at, count, first, last, isTable } = rows
+  const behind = at + count
+  const next = at > first ? at - 1 : behind
+  const readers = readersOfRows(sheet, { r1: next, c1: c, r2: next, c2: c })
+  const beside = [next, ...readers.flatMap(([cell]) => (cell.sheet === sheet && cell.c === c ? cell.r : []))]
+  for (const r of beside) {
+    const row = madeFrom(sheet, r, c, rows)
+    if (row === null) continue
+    const tree = formulaIn(sheet, r, c)!
+    const isParted = r < at !== row < at
+    if (Math.abs(r - row) <= (isParted ? count + 1 : 1)) {
+      if (isParted && isTable && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last })) return r
+      continue
+    }
+    // Where three days of each week are listed, most go on from the third one above.
+    let [alike, others] = [0, 0]
+    sheet.cells.eachDown(c, first, last, ({ formula }) => {
+      if (formula?.isAt(r, tree)) alike++
+      else if (formula) others++
+    })
+    if (alike <= others) return r
   }
-  const isApart = (r: number): boolean => {
-    const row = rowBefore(r) ?? r
-    return Math.abs(r - row) > (r < at === row < at ? 1 : count + 1)
-  }
-  const readers = readersOfRows(sheet, { r1: next, c1: c, r2: next, c2: c }).map(([cell]) => cell)
-  const r0 = [next, ...readers.flatMap(cell => (cell.sheet === sheet && cell.c === c ? cell.r : []))].find(isApart)
-  if (r0 === undefined) return false
-  const before = rowBefore(r0)!
-  const direction = Number(sheet.getValue(r0, c)) < Number(sheet.getValue(before, c)) ? -1 : 1
-  let end = r0
+  return null
+}
+
+/** Has new records go on from the last date or number of a column, wherever that stands. False where they are in order. */
+function goOnFromLast(sheet: Sheet, rows: NewRows, c: number): boolean {
+  const { at, count, headings = 0, first, last } = rows
+  const example = outOfOrder(sheet, rows, c)
+  const before = example === null ? null : madeFrom(sheet, example, c, rows)
+  if (example === null || before === null) return false
+  const direction = Number(sheet.getValue(example, c)) < Number(sheet.getValue(before, c)) ? -1 : 1
+  let end = example
   sheet.eachValue({ r1: first, c1: c, r2: last, c2: c }, (value, r) => {
     if (typeof value === 'number' && value * direction > Number(sheet.getValue(end, c)) * direction) end = r
     return false
   })
-  const tree = formulaIn(sheet, r0, c)!
+  const tree = formulaIn(sheet, example, c)!
   for (const r of numbersFrom(at + headings, at + count - 1)) {
     if (sheet.getCell(r, c)?.hasInput) continue
-    writeFormula(sheet, r, c, goingOnFrom(inRow(tree, r0, r, ALL_COLUMNS), before, end))
+    writeFormula(sheet, r, c, goingOnFrom(inRow(tree, example, r, ALL_COLUMNS), before, end))
     end = r
   }
   return true

@@ -638,6 +638,14 @@ test('a new record of a sorted table goes on from the last number or date, where
   }
 })
 
+test('where three days of each week are listed, a new one is a week after the third above', () => {
+  const days = ['2026-06-01', '2026-06-03', '2026-06-05', '=A2+7', '=A3+7', '=A4+7', '=A5+7']
+  const app = appWithRows('Day|Who', ...days.map(day => `${day}|x`))
+  app.doCreateTable(rect('A1:B8'), true, null)
+  app.commitEdit({ uid: app.sheet.uid, r: 8, c: 1 }, 'y')
+  assert.equal(app.sheet.getCell(8, 0)?.input, '=A6+7')
+})
+
 test('who sorts once more while something wrong is shown hears it again, until all is well', t => {
   const shown: { text: string; isConnected: boolean }[] = []
   t.mock.method(notices, 'show', (text: string) => {
