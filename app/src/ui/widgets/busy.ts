@@ -2,7 +2,7 @@
 // and lets dialogs through, which may ask something in between.
 import type { App } from '../app.ts'
 import { doAgain } from './again.ts'
-import { doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
+import { areKeysKept, doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
 import { byId, el } from './index.ts'
 
 export interface Cover {
@@ -82,14 +82,14 @@ const UNSEEN = 500
 
 /**
  * Has the cell or sheet that is pressed under a cover selected afterwards, so that what is typed next goes there. A
- * user who can't have seen the cover yet means all else, too.
+ * user who goes on working, or can't have seen the cover yet, means all else, too.
  */
-function keepPress(app: App, event: MouseEvent, isUnseen: boolean): void {
+function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
   const { grid, sheet } = app
   const at = grid.cellUnder(event)
   if (!at) {
     const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !element.closest('.cover'))
-    if (!below || !(isUnseen || below.closest('#sheetTabs'))) return
+    if (!below || !(goesOn || below.closest('#sheetTabs'))) return
     for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
     return
   }
@@ -119,8 +119,8 @@ function showCover(
   const since = performance.now()
   cover.addEventListener('pointerdown', event => {
     box.hidden = false
-    const isUnseen = event.timeStamp - since < UNSEEN
-    if (keep === keepEntryKey && event.target === cover) keepPress(app, event, isUnseen)
+    const goesOn = areKeysKept() || event.timeStamp - since < UNSEEN
+    if (keep === keepEntryKey && event.target === cover) keepPress(app, event, goesOn)
   })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return

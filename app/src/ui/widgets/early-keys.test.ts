@@ -70,7 +70,7 @@ for (const [when, lasted] of [
   ['lasts', 1000],
   ['begins', 0],
 ] as const) {
-  test(`a cell that is pressed while something ${when} gets what is typed next, and so does a sheet`, async () => {
+  test(`a cell that is pressed while something ${when} gets what is typed next, and buttons and sheets come after it`, async () => {
     const page = await openPage()
     await page.evaluate(() => {
       app.wb.addSheet('Other')
@@ -98,8 +98,10 @@ for (const [when, lasted] of [
     await press(7, 1)
     await page.keyboard.type('two')
     await page.keyboard.press('Enter')
-    const tab = (await page.getByRole('tab', { name: 'Other' }).boundingBox())!
-    await page.mouse.click(tab.x + 9, tab.y + 9)
+    for (const what of [page.getByRole('button', { name: 'Bold' }), page.getByRole('tab', { name: 'Other' })]) {
+      const { x, y } = (await what.boundingBox())!
+      await page.mouse.click(x + 9, y + 9)
+    }
     await page.keyboard.type('three')
     await page.keyboard.press('Enter')
     await page.evaluate('finish()')
@@ -115,6 +117,7 @@ for (const [when, lasted] of [
       ],
       [[0, 0, 'three']],
     ])
+    assert.equal(await page.evaluate(() => app.wb.sheets[0]!.getStyle(8, 1).bold), true)
   })
 }
 

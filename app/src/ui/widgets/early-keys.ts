@@ -104,6 +104,9 @@ export function forgetKeptKeys(stays: (event: KeyboardEvent) => boolean = () => 
   beforeNext = undefined
 }
 
+/** Whether keys were pressed that are still to come. */
+export const areKeysKept = (): boolean => kept.some(early => typeof early !== 'function')
+
 /** Keys that end an entry and go on in its row. */
 const ACROSS = /^(?:Tab|Arrow(?:Left|Right))$/
 /** Keys that end an entry, or correct it. */
