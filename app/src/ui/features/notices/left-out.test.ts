@@ -2067,3 +2067,43 @@ test('a number that replaces a text is as new to the totals as one in a blank ce
     assert.equal(heard().said, null, 'a year as the heading')
   }
 })
+
+test('a notice names all records that are left out, also once others have come or gone and are back', t => {
+  const shown: { isConnected: boolean; text: string; run: () => void; remove(): void }[] = []
+  t.mock.method(notices, 'show', (text: string, _: number, { run }: NoticeAction) => {
+    const notice = {
+      isConnected: true,
+      text,
+      run,
+      remove() {
+        this.isConnected = false
+      },
+    }
+    shown.push(notice)
+    return notice
+  })
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  const changes: [change: (app: App) => void, there: string][] = [
+    [app => app.deleteRows(), "The totals in row 6 don't include rows 4 to 5."],
+    [app => app.insertRows(), "The totals in row 8 don't include rows 6 to 7."],
+  ]
+  for (const [change, there] of changes) {
+    shown.length = 0
+    const app = appWithRows('1', '2', '3', '4', '', '', '=SUM(A1:A4)')
+    type(app, 'A5', '5')
+    type(app, 'A6', '6')
+    for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
+    const here = ["The totals in row 7 don't include rows 5 to 6."]
+    assert.deepEqual(said(), here)
+    app.selectCell(1, 0)
+    change(app)
+    for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
+    assert.deepEqual(said(), [there])
+    app.undo.undo()
+    for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
+    assert.deepEqual(said(), here)
+    shown.at(-1)!.run()
+    assert.equal(app.sheet.getValue(6, 0), 21)
+  }
+})

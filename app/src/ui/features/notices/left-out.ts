@@ -95,8 +95,12 @@ followers.push(shift => {
 })
 
 /** Where something is true now that was said of some rows: where they went last, unless that was undone. */
-const placeNow = (sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | undefined =>
-  places.findLast(place => isTrue(sheet, place))
+function placeNow(sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | undefined {
+  const all = places.filter(place => isTrue(sheet, place))
+  if (all.length < 2) return all[0]
+  // Where they no longer are, some of them may still be, behind records that are read.
+  return all.findLast(place => leftOut(sheet, place)?.records.r1 === place.r1) ?? all.at(-1)
+}
 
 /** Whether something is still to be said, or stands there. */
 const isOpen = ({ waits, notice }: Told): boolean => waits || notice?.isConnected === true
