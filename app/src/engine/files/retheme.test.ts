@@ -57,6 +57,24 @@ test('what had the old theme has the new one, all else stays, and text stays rea
   assert.equal(wb.theme.name, 'Citrus')
 })
 
+test("the workbook's own cell styles go on looking like the cells that have them", () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const style: Style = { fill: '#4472c4', color: '#ffffff', font: 'Calibri' }
+  const other: Style = { fill: '#123456', numFmt: '0.0 "kg"' }
+  wb.props.customStyles = [
+    { name: 'Mine', style },
+    { name: 'Other', style: other },
+  ]
+  wb.setStyle(sheet, 0, 0, style)
+  for (const name of ['Citrus', 'Office']) {
+    changeTheme(wb, themeNamed(name))
+    const [mine, same] = wb.props.customStyles!
+    assert.deepEqual({ ...mine!.style }, { ...sheet.getStyle(0, 0) }, name)
+    assert.deepEqual(same, { name: 'Other', style: other })
+  }
+})
+
 test('headings that are black in one theme are white again in the next', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -8,7 +8,7 @@ import { stillReadable } from '../styles/readable.ts'
 import { colorMap, fontMap, lineColorOf, remapColor, remapStyle, shapeColorMap, type Theme } from '../styles/themes.ts'
 import type { Criteria, Style } from '../types.ts'
 import { isRecord } from '../workbook/plain-data.ts'
-import type { ConditionalFormat } from '../workbook/records.ts'
+import type { ConditionalFormat, NamedStyle } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { internStyle } from '../workbook/style.ts'
 import type { Workbook } from '../workbook/workbook.ts'
@@ -87,6 +87,9 @@ class Repainter {
       if (now && now !== style) styles.set(index, now)
     }
   }
+
+  /** Cell styles that users made. */
+  readonly named = (own: NamedStyle): NamedStyle => ({ ...own, style: this.look(own.style) })
 
   /** Gives members of a record their new colours; those that are no colours stay. */
   private recolor<T extends object>(record: T, members: readonly (keyof T)[], colors = this.colors): void {
@@ -203,6 +206,9 @@ export function changeTheme(wb: Workbook, next: Theme): void {
   const styles = standingStyles(wb)
   const repainter = new Repainter(wb.theme, next)
   wb.theme = { ...next, colors: { ...next.colors }, fonts: { ...next.fonts } }
-  if (!repainter.isIdle) for (const sheet of wb.sheets) repainter.sheet(sheet)
+  if (!repainter.isIdle) {
+    for (const sheet of wb.sheets) repainter.sheet(sheet)
+    if (wb.props.customStyles) wb.props.customStyles = wb.props.customStyles.map(repainter.named)
+  }
   restyle(wb, styles, repainter.lookOf, repainter.recolored)
 }

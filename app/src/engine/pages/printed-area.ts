@@ -6,7 +6,7 @@ import { around } from '../drawing/shape/boxes.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
-import { PRINT_AREAS } from '../workbook/kept.ts'
+import { chosenAreas } from '../workbook/kept.ts'
 import { areaNamed } from '../workbook/named-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
@@ -86,16 +86,6 @@ function endOfCells(sheet: Sheet): { r: number; c: number } {
     c = Math.max(c, cell.c)
   }
   return { r, c }
-}
-
-/** The areas that were chosen for printing: all those of the file, unless another one was set since. */
-export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
-  if (!printArea) return []
-  const [areas = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
-  const { r1, c1, r2, c2 } = printArea
-  const [first] = areas
-  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
-  return isSame ? areas.filter(area => area !== null) : [printArea]
 }
 
 /** What a file calls the cells that a sheet prints; a name here only where a formula tells them. */

@@ -213,6 +213,17 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
 /** Under this name a sheet keeps all areas that its file prints, of which `printArea` is the first. */
 export const PRINT_AREAS = 'printAreas'
 
+/** The areas that were chosen for printing: all those of the file, unless another one was set since. */
+export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
+  if (!printArea) return []
+  const [all = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
+  const areas = all.filter(area => area !== null)
+  const { r1, c1, r2, c2 } = printArea
+  const [first] = areas
+  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
+  return isSame ? areas : [printArea]
+}
+
 /**
  * The same with other print areas, for where `printArea` changes without being set by the user: the further ones stay.
  */

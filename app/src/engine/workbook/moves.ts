@@ -6,6 +6,7 @@ import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import type { AutoFilter, Node, Rect } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
+import { chosenAreas } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
 import { BlockMove, followReference, type Movement, type Place } from './movement.ts'
 import { followInObjects } from './object-moves.ts'
@@ -352,7 +353,15 @@ export function advFilter(filter: AdvancedFilter | null, movement: Movement): Ad
   return list && { ...filter, ...list, crit: filter.crit && movement.rect(filter.crit) }
 }
 
-export const printArea = (area: Rect | null, movement: Movement): Rect | null => area && movement.rect(area)
+/** Where the first of several areas is gone, the next one takes its place. */
+export function printArea(area: Rect | null, movement: Movement): Rect | null {
+  if (!area) return null
+  for (const chosen of chosenAreas(movement.sheet)) {
+    const now = movement.rect(chosen)
+    if (now) return now
+  }
+  return null
+}
 
 export const scrollArea = (area: string | undefined, shift: Shift): string | undefined =>
   area && (String(referenceTexts(area, shift)) || undefined)

@@ -4,6 +4,7 @@ import { addr, KEY, parseAddr } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { formulasReading } from './indexing.ts'
+import { chosenAreas, PRINT_AREAS } from './kept.ts'
 import { pivotOf } from './pivot-records.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -274,6 +275,19 @@ test('records that point at cells follow them', () => {
     vars: '$A$8:$A$11',
     cons: [{ lhs: '$A$8', rel: '<=', rhs: '#REF!+1' }],
   })
+})
+
+test('the other print areas stay when all cells of the first are deleted', () => {
+  const { wb, sheet } = workbook({ A1: '1', A20: '2' })
+  const areas = [rect('A1', 'C5'), rect('A10', 'C15'), rect('E10', 'F15')]
+  sheet.printArea = areas[0]!
+  sheet.kept = { elements: [{ name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }] }
+  wb.deleteRows(sheet, 0, 6)
+  assert.deepEqual(chosenAreas(sheet), [rect('A4', 'C9'), rect('E4', 'F9')])
+  wb.deleteCols(sheet, 0, 3)
+  assert.deepEqual(chosenAreas(sheet), [rect('B4', 'C9')])
+  wb.deleteRows(sheet, 0, 20)
+  assert.equal(sheet.printArea, null)
 })
 
 test('a card follows its cell, and names no other figure once that is deleted', () => {

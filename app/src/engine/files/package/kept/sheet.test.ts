@@ -32,6 +32,25 @@ test('elements that no feature reads go back, and follow their cells', async () 
   assert.match(losses.join(), /^Headers and footers of first or even pages were left out/)
 })
 
+test('another text in a header or footer leaves the logo and the looks of the others', async () => {
+  const cases: readonly [setup: { header?: string; footer?: string }, header: string, footer: string][] = [
+    [{ footer: 'Page &[Page] of &[Pages]' }, '&L&G&C&"Arial,Bold"&14Acme &K4472C4Ltd&R&D', '&C&8Page &P of &N'],
+    [{ header: '|2027 R&D|&[Date]' }, '&L&G&C&"Arial,Bold"&14 2027 R&&D&R&D', '&C&8Page &P'],
+    [{ header: 'Shop||' }, '&L&GShop', '&C&8Page &P'],
+    [{ header: '' }, '&L&G', '&C&8Page &P'],
+  ]
+  const escaped = (text: string): string => text.replaceAll('&', '&amp;')
+  const file = `<headerFooter><oddHeader>${escaped(cases[0]![1])}</oddHeader><oddFooter>&amp;C&amp;8Page &amp;P</oddFooter></headerFooter>`
+  for (const [change, header, footer] of cases) {
+    const wb = await openParts({ [SHEET]: `<worksheet><sheetData/>${file}</worksheet>` })
+    const sheet = wb.sheets[0]!
+    sheet.pageSetup = { ...sheet.pageSetup, ...change }
+    const xml = (await savedParts(wb)).get(SHEET)!.replaceAll('&quot;', '"')
+    const expected = `<oddHeader>${escaped(header)}</oddHeader><oddFooter>${escaped(footer)}</oddFooter>`
+    assert.ok(xml.includes(expected), `${JSON.stringify(change)}: ${xml}`)
+  }
+})
+
 test('turning a page keeps what else its file says about printing', async () => {
   const setup = '<pageSetup paperSize="12" orientation="portrait" errors="blank" copies="2" r:id="p"/>'
   const wb = await openParts({

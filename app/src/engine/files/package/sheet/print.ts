@@ -2,12 +2,11 @@
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { inApostrophes } from '../../../core/texts.ts'
-import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
+import { escText, kid, kids, parse, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
 import { PAPER2 } from '../../../pages/paper.ts'
-import { chosenAreas } from '../../../pages/printed-area.ts'
 import type { Rect } from '../../../types.ts'
-import { PRINT_AREAS } from '../../../workbook/kept.ts'
+import { chosenAreas, PRINT_AREAS } from '../../../workbook/kept.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
@@ -68,9 +67,7 @@ export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null
   if (isOn(options?.get('headings'))) setup.headings = true
   if (isOn(options?.get('horizontalCentered'))) setup.centerH = true
   if (isOn(options?.get('verticalCentered'))) setup.centerV = true
-  const texts = kid(element, 'headerFooter')
-  const header = unx(textOf(kid(texts, 'oddHeader')))
-  const footer = unx(textOf(kid(texts, 'oddFooter')))
+  const { header, footer } = textsIn(kid(element, 'headerFooter'))
   if (header) setup.header = hfFrom(header)
   if (footer) setup.footer = hfFrom(footer)
   // Every sheet has margins in files; the usual ones alone are no page setup.
@@ -81,14 +78,27 @@ export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null
   return Object.keys(others).length > 0 || !isUsual ? setup : null
 }
 
+/** Headers and footers as a file writes them. */
+type HeaderTexts = Pick<PageSetup, 'header' | 'footer'>
+
+/** Those of the usual pages in an element of a file. */
+const textsIn = (element: XmlNode | undefined): HeaderTexts => ({
+  header: unx(textOf(kid(element, 'oddHeader'))),
+  footer: unx(textOf(kid(element, 'oddFooter'))),
+})
+
+function headerXml({ header, footer }: HeaderTexts): string {
+  const text = (name: string, own: string): string => (own ? tag(name, {}, escText(fitting(own))) : '')
+  const texts = text('oddHeader', header) + text('oddFooter', footer)
+  return texts ? tag('headerFooter', {}, texts) : ''
+}
+
 /** The elements of a page setup; the caller places them. */
 export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
   const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, fittedScale, scale, firstPage } = setup
   const { left, right, top, bottom, header, footer } = margins
   const fits = Boolean(fitWide || fitTall)
   const first = Number.parseInt(String(firstPage), 10) || undefined
-  const text = (name: string, own: string): string => (own ? tag(name, {}, escText(fitting(hfTo(own)))) : '')
-  const texts = text('oddHeader', setup.header) + text('oddFooter', setup.footer)
   return {
     options:
       gridlines || headings || centerH || centerV
@@ -111,7 +121,7 @@ export function printParts(setup: PageSetup): { options: string; margins: string
       firstPageNumber: first,
       useFirstPageNumber: first !== undefined,
     }),
-    header: texts ? tag('headerFooter', {}, texts) : '',
+    header: headerXml({ header: hfTo(setup.header), footer: hfTo(setup.footer) }),
   }
 }
 
@@ -233,13 +243,15 @@ export const printSettings: SheetFeature = {
     pageMargins: sheet => keptPart(sheet, 'pageMargins') ?? partsOf(sheet).margins,
     pageSetup: sheet => keptPart(sheet, 'pageSetup') ?? setupXml(sheet),
     headerFooter(writing) {
-      const { header, footer } = pageSetupOf(writing.sheet)
       const kept = keptXml(writing, 'headerFooter', textsSaid(writing.sheet.pageSetup))
       if (kept) return kept
-      const had = keptElementsOf(writing, 'headerFooter')
-      if (had.some(({ element }) => OTHER_PAGES.test(element.xml))) writing.out.options.onLoss?.(ONLY_USUAL)
-      if ([header, footer].some(text => hfTo(text).length > LONGEST_TEXT)) writing.out.options.onLoss?.(CUT)
-      return partsOf(writing).header
+      const before = keptElementsOf(writing, 'headerFooter')[0]?.element.xml
+      if (before && OTHER_PAGES.test(before)) writing.out.options.onLoss?.(ONLY_USUAL)
+      const had = textsIn(before ? parse(before) : undefined)
+      const setup = pageSetupOf(writing.sheet)
+      const texts = { header: hfTo(setup.header, had.header), footer: hfTo(setup.footer, had.footer) }
+      if (Object.values(texts).some(text => text.length > LONGEST_TEXT)) writing.out.options.onLoss?.(CUT)
+      return headerXml(texts)
     },
   },
   writeNames({ sheet, index }) {
