@@ -69,9 +69,8 @@ test("the workbook's own cell styles go on looking like the cells that have them
   wb.setStyle(sheet, 0, 0, style)
   for (const name of ['Citrus', 'Office']) {
     changeTheme(wb, themeNamed(name))
-    const [mine, same] = wb.props.customStyles!
-    assert.deepEqual({ ...mine!.style }, { ...sheet.getStyle(0, 0) }, name)
-    assert.deepEqual(same, { name: 'Other', style: other })
+    const looks: Style[] = wb.props.customStyles.map(own => ({ ...own.style }))
+    assert.deepEqual(looks, [{ ...sheet.getStyle(0, 0) }, other], name)
   }
 })
 
