@@ -128,9 +128,11 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
   const { at, count, first, last, isTable } = rows
   const behind = at + count
   const next = at > first ? at - 1 : behind
-  const readers = readersOfRows(sheet, { r1: next, c1: c, r2: next, c2: c })
-  const beside = [next, ...readers.flatMap(([cell]) => (cell.sheet === sheet && cell.c === c ? cell.r : []))]
-  for (const r of beside) {
+  const readersOf = (r: number): number[] =>
+    readersOfRows(sheet, { r1: r, c1: c, r2: r, c2: c }).flatMap(([cell]) =>
+      cell.sheet === sheet && cell.c === c ? cell.r : [],
+    )
+  for (const r of [next, ...readersOf(next)]) {
     const row = madeFrom(sheet, r, c, rows)
     if (row === null) continue
     const tree = formulaIn(sheet, r, c)!
@@ -145,7 +147,8 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
       if (formula?.isAt(r, tree)) alike++
       else if (formula) others++
     })
-    if (alike <= others) return r
+    const its = row + at - r
+    if (alike <= others || its < first || its > last || readersOf(its).length > 0) return r
   }
   return null
 }

@@ -644,6 +644,12 @@ test('where three days of each week are listed, a new one is a week after the th
   app.doCreateTable(rect('A1:B8'), true, null)
   app.commitEdit({ uid: app.sheet.uid, r: 8, c: 1 }, 'y')
   assert.equal(app.sheet.getCell(8, 0)?.input, '=A6+7')
+  // With the latest week on top there is none to go on from below.
+  app.doUndo()
+  app.selectCell(1, 0)
+  app.sortQuick(-1)
+  app.commitEdit({ uid: app.sheet.uid, r: 8, c: 1 }, 'y')
+  assert.equal(app.sheet.getValue(8, 0), Number(app.sheet.getValue(1, 0)) + 7)
 })
 
 test('who sorts once more while something wrong is shown hears it again, until all is well', t => {
