@@ -89,7 +89,8 @@ function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
   const at = grid.cellUnder(event)
   if (!at) {
     const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !element.closest('.cover'))
-    if (!below || !(goesOn || below.closest('#sheetTabs'))) return
+    // The right button presses nothing.
+    if (!below || event.button !== 0 || !(goesOn || below.closest('#sheetTabs'))) return
     for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
     return
   }
