@@ -216,5 +216,8 @@ function quoteUnits(text: string): string {
   return quoted
 }
 
-/** A code with its units in quotes, as other programs want them: 0.0 "mm" for 0.0 mm. */
-export const withQuotedUnits = (code: string): string => splitSections(code).map(quoteUnits).join(';')
+/** A text whose last quote is missing goes on to the end. */
+const withLastQuote = (code: string): string => (code.replaceAll(/\\.|"[^"]*"/g, '').includes('"') ? `${code}"` : code)
+
+/** A code with its units in quotes, as other programs want them: 0.0 "mm" for 0.0 mm or 0.0 "mm. */
+export const withQuotedUnits = (code: string): string => splitSections(withLastQuote(code)).map(quoteUnits).join(';')

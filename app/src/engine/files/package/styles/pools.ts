@@ -180,6 +180,7 @@ export class StylePools {
   /** What a conditional format changes, for a rule that holds it itself. */
   dxfXml(style: StylePatch & Pick<RuleStyle, 'borderColor'>): string {
     const { bold, italic, strike, underline, color, numFmt, fill } = style
+    const formatCode = numFmt && fittingFormat(numFmt)
     const font =
       (bold ? '<b/>' : '') +
       (italic ? '<i/>' : '') +
@@ -190,7 +191,7 @@ export class StylePools {
       'dxf',
       {},
       (font && tag('font', {}, font)) +
-        (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
+        (formatCode ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode }) : '') +
         (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : '') +
         linesXml(shownBorders(style) ?? {}),
     )
