@@ -16,13 +16,16 @@ export const changesOf = ({ props }: Workbook): readonly TrackedChange[] => prop
 
 const SECRET = '<hidden formula>'
 
+/** The cell that a changed value is in by now; null when it was deleted. */
+export const placeOf = ({ r, c, isGone, now }: TrackedChange): { r: number; c: number } | null =>
+  isGone ? null : now === undefined ? { r, c } : now
+
 /** What a change put in the place of what, as people may read it: formulas that protection hides by now stay secret. */
-export function textsOf(
-  wb: Workbook,
-  { sheet: name, r, c, isGone, from, to }: TrackedChange,
-): [string | null, string | null] {
-  const sheet = isGone ? null : wb.getSheet(name)
-  const isSecret = sheet ? hidesFormula(sheet, r, c) : false
+export function textsOf(wb: Workbook, change: TrackedChange): [string | null, string | null] {
+  const { from, to } = change
+  const place = placeOf(change)
+  const sheet = place && wb.getSheet(change.sheet)
+  const isSecret = sheet ? hidesFormula(sheet, place.r, place.c) : false
   const shown = (text: string | null): string | null => (isSecret && text?.startsWith('=') ? SECRET : text)
   return [shown(from), shown(to)]
 }
@@ -35,7 +38,7 @@ export function changesAmong(list: readonly Overwriting[], who: string, at: numb
   const changes: TrackedChange[] = []
   for (const { sheet, r, c, before, isGone } of list) {
     const now = isGone ? null : contentOf(sheet, r, c)
-    if (!isGone && now?.input === before.input) continue
+    if (!isGone && !before.isListed && now?.input === before.input) continue
     // Another formula with the same result is told by what it reads.
     const isSameText = now?.text === before.text && !hidesFormula(sheet, r, c)
     changes.push({
@@ -144,14 +147,49 @@ export function rejectChange(wb: Workbook, i: number, count = 1): number {
         if (!putBack(wb, change)) stayed++
         continue
       }
-      // The cell holds what came later: rejecting that brings back what was there before both.
-      const { from, fromInput } = change
-      changes[next] = { ...changes[next]!, from, fromInput }
+      // The cell holds what came later: rejecting that brings back what was there before both, unless one between them
+      // was accepted.
+      const { from, fromInput, toInput } = change
+      if (changes[next]!.fromInput === toInput) changes[next] = { ...changes[next]!, from, fromInput }
+      else stayed++
     }
   }
   untracked(wb, () => wb.batch(reject))
   setChanges(wb, changes.toSpliced(i, count))
   return stayed
+}
+
+type Place = { r: number; c: number } | null | undefined
+const isSamePlace = (a: Place, b: Place): boolean => Boolean(a && b && a.r === b.r && a.c === b.c)
+
+/**
+ * Rejects the change at a place alone: its value is put back where it went with its record. Returns how many cells had
+ * to stay as they are.
+ */
+export function rejectAlone(wb: Workbook, i: number): number {
+  const changes = [...changesOf(wb)]
+  const change = changes[i]!
+  const { sheet, now, from, fromInput, toInput } = change
+  if (now === undefined || change.isGone) return rejectChange(wb, i)
+  const next = laterOnes(changes, i, 1).get(i) ?? -1
+  const later = changes[next]?.fromInput === toInput ? changes[next] : undefined
+  // Both were typed before the sort: rejecting the later one brings back what was there before both.
+  const isTypedOver = later !== undefined && isSamePlace(now, later.now)
+  const isBack =
+    isTypedOver || (now !== null && untracked(wb, () => wb.batch(() => putBack(wb, { ...change, ...now }))))
+  if (isBack && later) {
+    const sorted = isTypedOver ? { now: { ...later.now!, fromInput: now!.fromInput } } : {}
+    changes[next] = { ...later, from, fromInput, ...sorted }
+  }
+  if (isBack && !isTypedOver) {
+    // It is the old value that the sort has brought, for who rejects that, too.
+    const brought = changes.findLastIndex(
+      (one, at) => at > i && one.sheet === sheet && isSamePlace(one, now) && one.toInput === now!.toInput,
+    )
+    if (brought >= 0) changes[brought] = { ...changes[brought]!, to: from, toInput: now!.fromInput }
+  }
+  setChanges(wb, changes.toSpliced(i, 1))
+  return isBack ? 0 : 1
 }
 
 // ---- the list on a sheet ----
@@ -173,10 +211,11 @@ function historySheet(wb: Workbook): Sheet {
 /** Lists the changes on a sheet, with dates and times as people here write them. */
 export function listChanges(wb: Workbook): Sheet {
   const rows = changesOf(wb).map((change, i) => {
-    const { sheet, r, c, isGone, who, at } = change
+    const { sheet, who, at } = change
     const [from, to] = textsOf(wb, change)
+    const cell = placeOf(change)
     const time = new Date(at)
-    const place = isGone ? '(deleted)' : addr(r, c)
+    const place = cell ? addr(cell.r, cell.c) : '(deleted)'
     const [date, hour] = [time.toLocaleDateString(), time.toLocaleTimeString()]
     return [String(i + 1), date, hour, who, 'Cell Change', sheet, place, to, from]
   })

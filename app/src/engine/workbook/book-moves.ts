@@ -2,8 +2,8 @@
 // of the Watch Window, links, tracked changes, custom views, XML maps and queries.
 
 import { isSameName } from '../core/index.ts'
-import { renameSheetInAst } from '../parser/index.ts'
-import type { Node } from '../types.ts'
+import { renameSheetInAst, shiftHere } from '../parser/index.ts'
+import type { Node, Rect } from '../types.ts'
 import type { Movement, Place } from './movement.ts'
 import * as move from './moves.ts'
 import type { BookPart, Query } from './query-records.ts'
@@ -67,13 +67,51 @@ export const linksRenamed = (list: LinkRecord[], from: string, to: string): Link
 
 // ---- tracked changes ----
 
-/** Has what was typed into a changed cell follow other cells, as its formula does. */
-function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): TrackedChange {
-  const { fromInput, toInput } = change
+type Inputs = Pick<TrackedChange, 'fromInput' | 'toInput'>
+
+/** What was typed into a changed cell, with its formulas passed through `rewrite`. */
+function inputsThrough<T extends Inputs>(inputs: T, rewrite: (tree: Node) => Node): T {
+  const { fromInput, toInput } = inputs
   const follow = (input: string | null): string | null =>
     input?.startsWith('=') ? rewriteBareFormula(input, rewrite) : input
   const now = { fromInput: follow(fromInput), toInput: follow(toInput) }
-  return now.fromInput === fromInput && now.toInput === toInput ? change : { ...change, ...now }
+  return now.fromInput === fromInput && now.toInput === toInput ? inputs : { ...inputs, ...now }
+}
+
+/** Has what was typed into a changed cell follow other cells, as its formula does. */
+function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): TrackedChange {
+  const { now: was } = change
+  const now = was && inputsThrough(was, rewrite)
+  return inputsThrough(now === was ? change : { ...change, now }, rewrite)
+}
+
+/** Has changes know where their values went with their records, as a sort takes them. */
+export function trackSorted(sheet: Sheet, placeOf: (rect: Rect) => Rect | null): void {
+  const { wb, name } = sheet
+  const { track } = wb.props
+  if (!track?.on) return
+  let isMoved = false
+  const changes = track.changes.map((change): TrackedChange => {
+    const was = change.now === undefined ? change : change.now
+    if (change.sheet !== name || change.isGone || !was) return change
+    const { r, c, fromInput, toInput } = was
+    const to = placeOf({ r1: r, c1: c, r2: r, c2: c })
+    if (to?.r1 === r && to.c1 === c) return change
+    isMoved = true
+    // Rejecting all changes goes through both cells, also when one got the same value from another record.
+    wb.overwritten?.alwaysList(sheet, r, c)
+    if (!to) return { ...change, now: null }
+    wb.overwritten?.alwaysList(sheet, to.r1, to.c1)
+    return {
+      ...change,
+      now: {
+        r: to.r1,
+        c: to.c1,
+        ...inputsThrough({ fromInput, toInput }, tree => shiftHere(tree, to.r1 - r, to.c1 - c)),
+      },
+    }
+  })
+  if (isMoved) wb.props.track = { ...track, changes }
 }
 
 /**
@@ -88,9 +126,14 @@ export function track(record: TrackRecord, movement: Movement): TrackRecord {
     const host = wb.getSheet(was.sheet)
     const change = host ? withInputs(was, tree => movement.formula(tree, host)) : was
     if (change.sheet !== sheet.name || change.isGone) return change
-    const now = movement.cell(change.r, change.c)
-    if (!now) return { ...change, isGone: true }
-    return now.r === change.r && now.c === change.c ? change : { ...change, ...now }
+    const place = movement.cell(change.r, change.c)
+    const sorted = change.now && movement.cell(change.now.r, change.now.c)
+    // Its value is gone, or only the cell that it was sorted away from.
+    if (change.now ? !sorted : !place) return { ...change, isGone: true }
+    const now = change.now && { ...change.now, ...sorted }
+    if (!place) return { ...change, ...now, now: undefined }
+    if (now) return { ...change, ...place, now }
+    return place.r === change.r && place.c === change.c ? change : { ...change, ...place }
   })
   return { ...record, changes }
 }

@@ -12,6 +12,8 @@ import type { Shift } from './shift.ts'
 export interface CellContent {
   readonly text: string | null
   readonly input: string | null
+  /** It counts as changed also when the cell holds the same now. */
+  readonly isListed?: boolean
 }
 
 const EMPTY: CellContent = { text: null, input: null }
@@ -62,6 +64,13 @@ export class Overwritten {
   noteEmpty(sheet: Sheet, r: number, c: number): void {
     const known = this.on(sheet)
     if (!known.has(KEY(r, c))) known.set(KEY(r, c), EMPTY)
+  }
+
+  /** Has a cell count as changed whatever it holds now. One that wasn't written to holds what it held. */
+  alwaysList(sheet: Sheet, r: number, c: number): void {
+    const known = this.on(sheet)
+    const before = known.get(KEY(r, c)) ?? contentOfCell(sheet.getCell(r, c))
+    known.set(KEY(r, c), { ...before, isListed: true })
   }
 
   /** Call it before whole rows or columns come or go: what was noted goes along, and what is deleted is noted. */

@@ -201,6 +201,14 @@ export interface LinkRecord {
   status?: string
 }
 
+/** Where a changed value stands since it was sorted, and what would have to be typed there. */
+export interface SortedPlace {
+  r: number
+  c: number
+  fromInput: string | null
+  toInput: string | null
+}
+
 /** A tracked change of one cell. */
 export interface TrackedChange {
   sheet: string
@@ -214,6 +222,8 @@ export interface TrackedChange {
   /** What would have to be typed for them; formulas follow their cells. */
   fromInput: string | null
   toInput: string | null
+  /** Where its value went with its record; null when that was taken out of the list. */
+  now?: SortedPlace | null
   who: string
   /** Milliseconds since 1970. */
   at: number

@@ -78,11 +78,18 @@ const isCellOf = (data: unknown): data is { sheet: string; r: number; c: number 
   isAt(data) && isRecord(data) && isText(data.sheet)
 export const isLink = (data: unknown): data is LinkRecord =>
   isRecord(data) && isText(data.target) && Array.isArray(data.cells) && data.cells.every(isCellOf)
+const textOrNull = (data: unknown): string | null => (isText(data) ? data : null)
+/** Where a changed value is by now, if it was sorted. */
+function sortedPlace(saved: unknown): Pick<TrackedChange, 'now'> {
+  if (saved === null) return { now: null }
+  if (!isRecord(saved) || !isRow(saved.r) || !isCol(saved.c)) return {}
+  const { r, c, fromInput, toInput } = saved
+  return { now: { r, c, fromInput: textOrNull(fromInput), toInput: textOrNull(toInput) } }
+}
 /** A change that names its cell, whole. */
 function changeOf(saved: unknown): TrackedChange[] {
   if (!isCellOf(saved)) return []
-  const { sheet, r, c, isGone, from, to, fromInput, toInput, who, at }: ForeignRecord & typeof saved = { ...saved }
-  const textOrNull = (data: unknown): string | null => (isText(data) ? data : null)
+  const { sheet, r, c, isGone, from, to, fromInput, toInput, now, who, at }: ForeignRecord & typeof saved = { ...saved }
   return [
     {
       sheet,
@@ -93,6 +100,7 @@ function changeOf(saved: unknown): TrackedChange[] {
       to: textOrNull(to),
       fromInput: textOrNull(fromInput),
       toInput: textOrNull(toInput),
+      ...sortedPlace(now),
       who: isText(who) ? who : '',
       at: typeof at === 'number' ? at : 0,
     },

@@ -6,7 +6,15 @@ import {
   isProtectionPassword,
   newProtectionPassword,
 } from '../../../engine/encryption/protection.ts'
-import { acceptChange, changesOf, listChanges, rejectChange, textsOf } from '../../../engine/review/tracked-changes.ts'
+import {
+  acceptChange,
+  changesOf,
+  listChanges,
+  placeOf,
+  rejectAlone,
+  rejectChange,
+  textsOf,
+} from '../../../engine/review/tracked-changes.ts'
 import type { TrackRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -91,7 +99,7 @@ class ChangeReview {
     const reject: Decide = count => rejectChange(this.app.wb, this.i, count)
     const buttons = [
       { label: 'Accept', run: () => this.decide('Accept Change', accept) },
-      { label: 'Reject', run: () => this.decide('Reject Change', reject) },
+      { label: 'Reject', run: () => this.decide('Reject Change', () => rejectAlone(this.app.wb, this.i)) },
       { label: 'Accept All', run: () => this.decideAll('Accept Change', accept) },
       { label: 'Reject All', run: () => this.decideAll('Reject Change', reject) },
       { label: 'Close', primary: true },
@@ -110,11 +118,12 @@ class ChangeReview {
       text.textContent = "You've reviewed every change."
       return
     }
-    const { sheet: name, r, c, isGone, who, at } = change
+    const { sheet: name, who, at } = change
+    const cell = placeOf(change)
     const [from, to] = textsOf(app.wb, change)
-    const sheet = isGone ? null : app.wb.getSheet(name)
-    if (sheet && mayShow(sheet)) app.goToCell(sheet, r, c)
-    const place = isGone ? `a deleted cell of ${name}` : `cell ${name}!${addr(r, c)}`
+    const sheet = cell && app.wb.getSheet(name)
+    if (sheet && mayShow(sheet)) app.goToCell(sheet, cell.r, cell.c)
+    const place = cell ? `cell ${name}!${addr(cell.r, cell.c)}` : `a deleted cell of ${name}`
     text.textContent = `Change ${this.i + 1} of ${changes.length} made by ${who || 'someone'}, ${new Date(at).toLocaleString()}:\nChanged ${place} from '${shown(from)}' to '${shown(to)}'.`
   }
 

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import { writeValues } from '../../../engine/edit/blocks/index.ts'
-import { changesOf, rejectChange } from '../../../engine/review/tracked-changes.ts'
+import { acceptChange, changesOf, rejectAlone, rejectChange } from '../../../engine/review/tracked-changes.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost } from '../../testing/headless.ts'
@@ -117,4 +117,44 @@ test('what macros and queries write is listed, too', async () => {
     writeValues(app.sheet, { r: 1, c: 0 }, 2, ['x', 7])
   })
   assert.deepEqual(listed(app), ['A2 c>x', 'B2 5>7'])
+})
+
+test('a change that is rejected alone goes back where its record was sorted to; rejecting the rest restores the list', async () => {
+  const rows = ['Name|Paid|Sum|Twice', 'c|no|30|=C2*2', 'a|yes|10|=C3*2', 'b|no|20|=C4*2']
+  const sort = (column: string) => (app: App) => select(app, `${column}1`).sortQuick(1)
+  const type = (r: number, c: number, text: string) => (app: App) => app.commitEdit({ uid: app.sheet.uid, r, c }, text)
+  const cases: [what: string, steps: ((app: App) => unknown)[], alone: number, left: string[]][] = [
+    ['a number', [type(1, 2, '99'), sort('A')], 0, ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|30|=C4*2']],
+    [
+      'a value that others have, too',
+      [type(1, 1, 'yes'), sort('A')],
+      0,
+      ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|30|=C4*2'],
+    ],
+    ['a formula', [type(1, 3, '5'), sort('A')], 0, ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|30|=C4*2']],
+    ['sorted twice', [type(1, 2, '25'), sort('A'), sort('C')], 0, ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|30|=C4*2']],
+    [
+      'the first of two',
+      [type(1, 2, '98'), type(1, 2, '99'), sort('A')],
+      0,
+      ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|99|=C4*2'],
+    ],
+  ]
+  for (const [what, steps, alone, left] of cases) {
+    const app = appWithRows(...rows)
+    app.wb.props.track = { on: true, changes: [] }
+    for (const step of steps) await step(app)
+    assert.equal(rejectAlone(app.wb, alone), 0, what)
+    assert.deepEqual(inputsOf(app, 'A2:D4'), left, what)
+    assert.equal(rejectChange(app.wb, 0, changesOf(app.wb).length), 0, what)
+    assert.deepEqual(inputsOf(app, 'A1:D4'), rows, `${what}, all rejected`)
+  }
+})
+
+test('what was accepted stays when an earlier change is rejected', () => {
+  const app = ledger()
+  for (const text of ['1', '2', '3']) app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, text)
+  acceptChange(app.wb, 1)
+  assert.equal(rejectChange(app.wb, 0, 2), 1)
+  assert.deepEqual(inputsOf(app, 'B2'), ['2'])
 })

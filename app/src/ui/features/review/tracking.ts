@@ -1,5 +1,12 @@
 // While tracking is on, every change of a cell's content is listed with its author, and the cell is marked.
-import { changesAmong, changesOf, redone, undone, withChanges } from '../../../engine/review/tracked-changes.ts'
+import {
+  changesAmong,
+  changesOf,
+  placeOf,
+  redone,
+  undone,
+  withChanges,
+} from '../../../engine/review/tracked-changes.ts'
 import { Overwritten } from '../../../engine/workbook/overwritten.ts'
 import type { TrackedChange, TrackRecord } from '../../../engine/workbook/records.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -23,7 +30,7 @@ let marked: { changes: readonly TrackedChange[]; sheet: string; rows: ReadonlyMa
 function changedCells({ wb, sheet: { name } }: App): ReadonlyMap<number, ReadonlySet<number>> {
   const changes = changesOf(wb)
   if (marked.changes !== changes || marked.sheet !== name) {
-    const own = changes.filter(({ sheet, isGone }) => sheet === name && !isGone)
+    const own = changes.flatMap(change => (change.sheet === name && placeOf(change)) || [])
     const rows = Map.groupBy(own, ({ r }) => r)
     const columns = Array.from(rows, ([r, cells]) => [r, new Set(cells.map(({ c }) => c))] as const)
     marked = { changes, sheet: name, rows: new Map(columns) }
