@@ -1,5 +1,6 @@
 // The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
 // and lets dialogs through, which may ask something in between.
+import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { App } from '../app.ts'
 import { doAgain } from './again.ts'
 import { areKeysKept, doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
@@ -94,11 +95,18 @@ function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
     for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
     return
   }
-  doAfterKeptKeys(() => {
-    if (app.sheet !== sheet || !app.editor.commit()) return
-    grid.canvas.focus()
-    app.selectCell(at.r, at.c, event.shiftKey)
-  })
+  const select = ({ r, c }: CellPos, extending: boolean): void =>
+    doAfterKeptKeys(() => {
+      if (app.sheet !== sheet || !app.editor.commit()) return
+      grid.canvas.focus()
+      app.selectCell(r, c, extending)
+    })
+  select(at, event.shiftKey)
+  const release = (up: MouseEvent): void => {
+    const end = grid.cellUnder(up)
+    if (end && (end.r !== at.r || end.c !== at.c)) select(end, true)
+  }
+  event.currentTarget?.addEventListener('pointerup', up => up instanceof MouseEvent && release(up), { once: true })
 }
 
 function showCover(
