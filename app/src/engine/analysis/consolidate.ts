@@ -72,6 +72,7 @@ interface Gathered {
   /** The formats of the numbers among them; null for General. */
   formats: (string | null)[]
 }
+const NOTHING: Gathered = { values: [], formats: [] }
 
 /** What the values of some ranges come to, as cells to write from a place on. Nothing is changed. */
 export function consolidated(
@@ -117,8 +118,13 @@ export function consolidated(
     const r = top + i
     const label = rowLabels.get(rowName)
     if (label) write(r, c0, label)
-    for (const [name, { values, formats }] of row) {
-      const c = places.get(name)!
+    for (const [name, c] of places) {
+      // Where no range has both labels, an earlier summary may have left a number.
+      const { values, formats } = row.get(name) ?? NOTHING
+      if (values.length === 0) {
+        if (typeof sheet.getValue(r, c) === 'number') cells.push({ r, c, value: null })
+        continue
+      }
       const isCount = fn === 'count' || fn === 'countNums'
       const hasOnlyTexts =
         !values.some(v => typeof v === 'number') && values.some(v => typeof v === 'string' && v !== '')

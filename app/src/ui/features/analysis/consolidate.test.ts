@@ -89,3 +89,24 @@ test('names that a summary no longer has are told, as they stay below the new on
   await app.consolidate(['A1:B3'], 'sum', true, true)
   assert.match(String(told.calls[0]?.arguments[0]), /^Row 4 is left over/)
 })
+
+test('a summary over an earlier one keeps none of its numbers where shops sold nothing', async () => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  const put = (rows: string[]): void => {
+    for (const [r, row] of rows.entries())
+      for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  }
+  const summary = (): unknown[][] => [0, 1, 2].map(r => [5, 6, 7].map(c => sheet.getValue(r, c)))
+  app.dialogs.confirm = async () => true
+  put(['Item|East||Item|West', 'Tea|5||Rye|7', 'Rye|1||Tea|2'])
+  app.selectCell(0, 5)
+  await app.consolidate(['A1:B3', 'D1:E3'], 'sum', true, true)
+  put(['Item|East||Item|West', 'Rye|3||Tea|4', '|||'])
+  await app.consolidate(['A1:B2', 'D1:E2'], 'sum', true, true)
+  assert.deepEqual(summary(), [
+    [null, 'East', 'West'],
+    ['Rye', 3, null],
+    ['Tea', null, 4],
+  ])
+})
