@@ -181,7 +181,11 @@ export interface StepParameters {
   text: Columns & { fn: TextChange; arg?: string }
   fillDown: Columns
   fillUp: Columns
-  unpivot: Columns & { attr?: string; value?: string }
+  /**
+   * `beside` lists the columns that stayed when the step was made. Later data may bring another column, such as the next
+   * month: it is turned, too, if it holds what the others hold; and one of those may be gone.
+   */
+  unpivot: Columns & { beside?: string[]; attr?: string; value?: string }
   unpivotOther: Columns & { attr?: string; value?: string }
   group: { keys: string[]; aggs: Aggregate[] }
   index: { start?: number; step?: number; as?: string }

@@ -200,8 +200,26 @@ function* turned(
   return { cols: [...kept.map(c => cols[c]!), ...made], rows }
 }
 
+const AMOUNTS: ReadonlySet<ColumnType> = new Set(['whole', 'number', 'currency', 'percent'])
+const contentOf = ({ type }: QueryColumn): ColumnType => (AMOUNTS.has(type) ? 'number' : type)
+
+/** The columns to turn of later data: a month may have gone, and others may have come that hold the same. */
+function turnedNow(table: QueryTable, { cols: chosen, beside }: StepOf<'unpivot'>): readonly number[] {
+  const { cols, rows } = table
+  const names = new Set(cols.map(({ name }) => name))
+  const left = chosen.filter(name => names.has(name))
+  // Where a column that stayed has another name now, any of the new ones may be that.
+  if (!beside?.every(name => names.has(name)) || left.length === 0) return placesOf(table, chosen)
+  const places = placesOf(table, left)
+  const known = new Set([...left, ...beside])
+  const contents = new Set(places.map(c => contentOf(cols[c]!)))
+  const isLikeThem = (col: QueryColumn, c: number): boolean =>
+    contents.has(contentOf(col)) || rows.every(row => isBlank(row[c]))
+  return [...places, ...cols.flatMap((col, c) => (!known.has(col.name) && isLikeThem(col, c) ? [c] : []))]
+}
+
 export function* unpivot(table: QueryTable, step: StepOf<'unpivot'>): Work<QueryTable> {
-  const places = new Set(placesOf(table, step.cols))
+  const places = new Set(turnedNow(table, step))
   return yield* turned(table, c => places.has(c), step)
 }
 

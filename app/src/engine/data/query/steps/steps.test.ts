@@ -170,6 +170,23 @@ test('steps make the table that people expect', () => {
         ['y', 'B', 2],
       ],
     ],
+    // The next month belongs to the others, in place of the first one; a remark doesn't.
+    [
+      tableOf(['K:text', 'Jan:whole', 'Feb:number', 'Remark:text'], ['x', 5, 6.5, 'new']),
+      { type: 'unpivot', cols: ['Dec', 'Jan'], beside: ['K'] },
+      ['K:text', 'Remark:text', 'Attribute:text', 'Value'],
+      [
+        ['x', 'new', 'Jan', 5],
+        ['x', 'new', 'Feb', 6.5],
+      ],
+    ],
+    // Who renames the column of numbers that stayed doesn't turn it.
+    [
+      tableOf(['Shop:whole', 'Jan:whole'], [12, 5]),
+      { type: 'unpivot', cols: ['Jan'], beside: ['No'] },
+      ['Shop:whole', 'Attribute:text', 'Value:whole'],
+      [[12, 'Jan', 5]],
+    ],
     [
       tableOf(['K:text', 'V'], ['East', 1], ['west', '2'], ['east', null], [null, ERR.NA], ['', 4]),
       {

@@ -83,7 +83,6 @@ export const columnSteps = (editor: QueryEditor) => {
         | 'removeErrors'
         | 'fillDown'
         | 'fillUp'
-        | 'unpivot'
         | 'unpivotOther',
     ) =>
     (label: string, icon?: string): MenuItem => ({
@@ -92,6 +91,14 @@ export const columnSteps = (editor: QueryEditor) => {
       disabled: cols.length === 0,
       run: () => editor.addStep({ type, cols }),
     })
+  const unpivot = (label: string, icon?: string): MenuItem => ({
+    ...entry('unpivotOther')(label, icon),
+    run: () => {
+      const names = editor.view.table?.cols.map(({ name }) => name)
+      const beside = names?.filter(name => !cols.includes(name))
+      editor.addStep({ type: 'unpivot', cols, ...(beside && { beside }) })
+    },
+  })
   return {
     remove: entry('removeCols'),
     keep: entry('keepCols'),
@@ -100,7 +107,7 @@ export const columnSteps = (editor: QueryEditor) => {
     removeErrors: entry('removeErrors'),
     fillDown: entry('fillDown'),
     fillUp: entry('fillUp'),
-    unpivot: entry('unpivot'),
+    unpivot,
     unpivotOther: entry('unpivotOther'),
   }
 }
