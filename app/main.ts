@@ -10,7 +10,14 @@ import { WorkbookHost } from './host/host.ts'
 import { becomeInstance, type Start, startOf } from './host/instance.ts'
 import { reopenAfterUpdate } from './host/reopen.ts'
 import { reasonOf } from './host/write-file.ts'
-import { Desktop, findBrowser, MISSING_BROWSER, openWithSystem, systemDialogs } from './toolkit/index.ts'
+import {
+  Desktop,
+  findBrowser,
+  MISSING_BROWSER,
+  openWithSystem,
+  systemDialogs,
+  useUnicodeNames,
+} from './toolkit/index.ts'
 
 async function main(): Promise<void> {
   const args = process.argv.slice(2)
@@ -27,6 +34,7 @@ async function main(): Promise<void> {
 
   const browser = findBrowser()
   if (!browser) throw new Error(MISSING_BROWSER)
+  useUnicodeNames()
   const desktop = new Desktop({
     browser,
     profile: profileFor(browser, folders.local),

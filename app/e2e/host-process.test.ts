@@ -60,7 +60,8 @@ test('a later start hands over and ends; after a crash the next start takes its 
   timeout: 300_000,
 }, async () => {
   const { data, profile, start, startWith, startFirst } = program()
-  const first = await startFirst()
+  // As on a system without a locale, where the browser by itself knows no names such as "Jörg".
+  const first = await startFirst({ LC_ALL: 'C' })
   assert.equal(await ending(start()), 0)
   assert.equal(first.exitCode, null)
   await until('the browser is there', () => browserRuns(profile))

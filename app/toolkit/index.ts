@@ -6,7 +6,7 @@ export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
 export type { Link } from './link.ts'
 export { scriptArgs } from './powershell.ts'
 export { CAN_PRINT_FILES, listPrinters, type PrintJob, printFile } from './printers.ts'
-export { isThere, openWithSystem, showInFolder } from './system.ts'
+export { isThere, openWithSystem, showInFolder, useUnicodeNames } from './system.ts'
 export type {
   Bounds,
   ClipboardContent,

@@ -1,8 +1,23 @@
 // Hands files and addresses to the programs that the system has for them, and asks drives that may not answer.
-import { type SpawnOptions, spawn } from 'node:child_process'
+import { type SpawnOptions, spawn, spawnSync } from 'node:child_process'
 import { access, stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { scriptArgs } from './powershell.ts'
+
+/**
+ * Has the browser and the system's dialogs read and write the names of files as Unicode. Without a locale, or with one
+ * that isn't installed, they understand none with letters such as "ö", and could not open these files. The language
+ * that the user asked for stays.
+ */
+export function useUnicodeNames(): void {
+  if (process.platform !== 'linux') return
+  const { status, stdout } = spawnSync('locale', ['charmap'], { encoding: 'utf8' })
+  if (status !== 0 || stdout.trim() === 'UTF-8') return
+  const { env } = process
+  const language = env['LC_ALL'] || env['LC_MESSAGES'] || env['LANG'] || 'C'
+  if (!/^(C|POSIX)\b/.test(language)) env['LANGUAGE'] ||= language
+  env['LC_ALL'] = 'C.UTF-8'
+}
 
 /** A program that still runs after this long has taken the file. */
 const PATIENCE = 3000
