@@ -122,7 +122,7 @@ function madeFrom(sheet: Sheet, r: number, c: number, { first, last }: ListRows)
 
 /**
  * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this one
- * or its own went elsewhere when the list was sorted. Or new rows part two invoices of a table: there is no number between.
+ * or its own went elsewhere when the list was sorted. Or another invoice of a table has the next number already.
  */
 function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
   const { at, count, first, last, isTable } = rows
@@ -138,7 +138,8 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
     const tree = formulaIn(sheet, r, c)!
     const isParted = r < at !== row < at
     if (Math.abs(r - row) <= (isParted ? count + 1 : 1)) {
-      if (isParted && isTable && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last })) return r
+      const isTaken = isParted || row === next
+      if (isTaken && isTable && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last })) return r
       continue
     }
     // Where three days of each week are listed, most go on from the third one above.
@@ -153,12 +154,10 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
   return null
 }
 
-/** Has new records go on from the last date or number of a column, wherever that stands. False where they are in order. */
-function goOnFromLast(sheet: Sheet, rows: NewRows, c: number): boolean {
+/** Has new records go on from the last date or number of a column, wherever that stands, as some other one does. */
+function goOnFromLast(sheet: Sheet, rows: NewRows, c: number, example: number): void {
   const { at, count, headings = 0, first, last } = rows
-  const example = outOfOrder(sheet, rows, c)
-  const before = example === null ? null : madeFrom(sheet, example, c, rows)
-  if (example === null || before === null) return false
+  const before = madeFrom(sheet, example, c, rows)!
   const direction = Number(sheet.getValue(example, c)) < Number(sheet.getValue(before, c)) ? -1 : 1
   let end = example
   sheet.eachValue({ r1: first, c1: c, r2: last, c2: c }, (value, r) => {
@@ -171,7 +170,6 @@ function goOnFromLast(sheet: Sheet, rows: NewRows, c: number): boolean {
     writeFormula(sheet, r, c, goingOnFrom(inRow(tree, example, r, ALL_COLUMNS), before, end))
     end = r
   }
-  return true
 }
 
 /**
@@ -179,10 +177,17 @@ function goOnFromLast(sheet: Sheet, rows: NewRows, c: number): boolean {
  * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
-  if (goOnFromLast(sheet, rows, c)) return
-  const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
-  if (!known || beginAnew(sheet, known, rows, c)) return
   const { at, count, headings = 0 } = rows
+  const odd = outOfOrder(sheet, rows, c)
+  if (odd !== null) {
+    goOnFromLast(sheet, rows, c, odd)
+    return
+  }
+  const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
+  // Below sorted records the first new ones have no formula in common with them.
+  const areMade = !known && [at - 1, at - 2].every(r => madeFrom(sheet, r, c, rows) !== null)
+  if (areMade) goOnFromLast(sheet, rows, c, at - 1)
+  if (!known || beginAnew(sheet, known, rows, c)) return
   const begins = firstWith(sheet, known, rows, c)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
     if (r < begins || sheet.getCell(r, c)?.hasInput || readsSomeoneElse(sheet, known, rows, r)) continue

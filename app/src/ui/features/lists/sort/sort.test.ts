@@ -612,16 +612,22 @@ test('what is calculated from another record alone goes with its own one, howeve
 })
 
 test('a new record of a sorted table goes on from the last number or date, wherever that stands', () => {
-  const cases: [rows: string[], next: number][] = [
-    [['No|Who|Sum', '1001|c|3', '=A2+1|a|5', '=A3+1|d|1', '=A4+1|b|4', '=A5+1|e|2'], 1006],
-    [['Left|Who|Sum', '1600|c|3', '=A2/2|a|5', '=A3/2|d|1', '=A4/2|b|4', '=A5/2|e|2'], 50],
+  const cases: [rows: string[], next: number[]][] = [
+    [
+      ['No|Who|Sum', '1001|c|3', '=A2+1|a|5', '=A3+1|d|1', '=A4+1|b|4', '=A5+1|e|2'],
+      [1006, 1007, 1008],
+    ],
+    [
+      ['Left|Who|Sum', '1600|c|3', '=A2/2|a|5', '=A3/2|d|1', '=A4/2|b|4', '=A5/2|e|2'],
+      [50, 25, 12.5],
+    ],
   ]
   for (const [rows, next] of cases) {
     for (const [c, dir] of [
       [1, 1],
       [1, -1],
       [2, 1],
-      [0, 1],
+      [0, -1],
     ] as const) {
       const app = appWithRows(...rows)
       const { sheet } = app
@@ -629,11 +635,9 @@ test('a new record of a sorted table goes on from the last number or date, where
       app.selectCell(2, c)
       app.sortQuick(dir)
       const before = [1, 2, 3, 4, 5].map(r => sheet.getValue(r, 0))
-      app.commitEdit({ uid: sheet.uid, r: 6, c: 1 }, 'f')
-      const after = [1, 2, 3, 4, 5, 6].map(r => sheet.getValue(r, 0))
-      // Where the last one is on top, what begins below is for the user to say.
-      const isOnTop = before[0] === next - 1 || before[0] === next * 2
-      assert.deepEqual(after, [...before, isOnTop ? after[5] : next], `${rows[0]} ${c} ${dir}`)
+      for (const r of [6, 7, 8]) app.commitEdit({ uid: sheet.uid, r, c: 1 }, 'f')
+      const after = [1, 2, 3, 4, 5, 6, 7, 8].map(r => sheet.getValue(r, 0))
+      assert.deepEqual(after, [...before, ...next], `${rows[0]} ${c} ${dir}`)
     }
   }
 })
