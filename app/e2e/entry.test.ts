@@ -512,6 +512,16 @@ test('the welcome that comes while somebody types takes none of it', async () =>
   await page.evaluate(() => Object.assign(app.start, { open: undefined }))
 })
 
+test('Tab keys that pass over cells are kept for after a message, too', async () => {
+  await page.keyboard.type('x')
+  await page.evaluate(() => void app.dialogs.legalNotice())
+  await page.clock.runFor(50)
+  await press('Tab', 'Tab', 'y', 'Enter')
+  await press('Enter')
+  await page.clock.runFor(500)
+  assert.deepEqual(await page.evaluate(() => [0, 1, 2].map(c => app.sheet.getValue(0, c))), ['x', null, 'y'])
+})
+
 test('a text that the open list of a cell lacks is typed into the cell', async () => {
   await page.evaluate(() => {
     const range = { r1: 0, c1: 0, r2: 9, c2: 0 }
