@@ -11,7 +11,9 @@ const FIELDS = [
   ['A', 'Sheet'],
 ] as const
 const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
-const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
+const CODE_OF: ReadonlyMap<string, string> = new Map(
+  FIELDS.map(([code, name]) => [`&[${name.toLowerCase()}]`, `&${code}`]),
+)
 
 const SIDES = 'LCR'
 /** Codes and the texts between them. */
@@ -46,7 +48,7 @@ export const hfFrom = (text: string): string => joinParts(sidesOf(text).map(plai
 
 /** One of the three texts as files write it. */
 export const sectionTo = (text: string): string =>
-  text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
+  text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field.toLowerCase()) ?? field)
 
 /** Another text in the place of one of a file: it looks as that began, and stands beside its picture. */
 function inPlaceOf(had: readonly string[], text: string): string {

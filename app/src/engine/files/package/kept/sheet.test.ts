@@ -34,7 +34,7 @@ test('elements that no feature reads go back, and follow their cells', async () 
 
 test('another text in a header or footer leaves the logo and the looks of the others', async () => {
   const cases: readonly [setup: { header?: string; footer?: string }, header: string, footer: string][] = [
-    [{ footer: 'Page &[Page] of &[Pages]' }, '&L&G&C&"Arial,Bold"&14Acme &K4472C4Ltd&R&D', '&C&8Page &P of &N'],
+    [{ footer: 'Page &[page] of &[Pages]' }, '&L&G&C&"Arial,Bold"&14Acme &K4472C4Ltd&R&D', '&C&8Page &P of &N'],
     [{ header: '|2027 R&D|&[Date]' }, '&L&G&C&"Arial,Bold"&14 2027 R&&D&R&D', '&C&8Page &P'],
     [{ header: 'Shop||' }, '&L&GShop', '&C&8Page &P'],
     [{ header: '' }, '&L&G', '&C&8Page &P'],
