@@ -15,12 +15,12 @@ import {
   rejectChange,
   textsOf,
 } from '../../../engine/review/tracked-changes.ts'
-import type { TrackRecord } from '../../../engine/workbook/records.ts'
+import type { TrackedChange, TrackRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, inp, labelOf, num, remark, sentence, stack } from '../../widgets/dialogs.ts'
 import { el, showMenu, showMenuBelow, toast } from '../../widgets/index.ts'
-import { SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { changeFollowers, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { mayShow } from './finding-places.ts'
 
 const WRONG = 'The password you supplied is not correct.'
@@ -81,11 +81,16 @@ const tellStayed = (count: number): void => {
 
 const shown = (text: string | null): string => text ?? '<blank>'
 
+const isSameChange = (a: TrackedChange, b: TrackedChange): boolean =>
+  a.who === b.who && a.at === b.at && a.sheet === b.sheet && a.r === b.r && a.c === b.c && a.toInput === b.toInput
+
 /** One walk through the changes, from the first on. */
 class ChangeReview {
   private readonly app: App
   private readonly text = el('div', { class: 'changeText', role: 'status' })
   private i = 0
+  /** The change that the text tells of. */
+  private told: TrackedChange | undefined
 
   constructor(app: App) {
     this.app = app
@@ -104,16 +109,37 @@ class ChangeReview {
       { label: 'Reject All', run: () => this.decideAll('Reject Change', reject) },
       { label: 'Close', primary: true },
     ]
-    this.app.dialogs.modal('Accept or Reject Changes', this.text, buttons, { width: 480, beside: true })
+    const { promise } = this.app.dialogs.modal('Accept or Reject Changes', this.text, buttons, {
+      width: 480,
+      beside: true,
+    })
+    reviews.add(this)
+    void promise.finally(() => reviews.delete(this))
     this.show()
+  }
+
+  /** Has the text tell of the change that the buttons decide on after people undid something or typed meanwhile. */
+  follow(): void {
+    const { told } = this
+    const i = told ? changesOf(this.app.wb).findIndex(change => isSameChange(change, told)) : -1
+    if (i >= 0) this.i = i
+    this.tell()
   }
 
   /** Goes to the cell of the change at hand and says what became of it. */
   private show(): void {
+    const { app } = this
+    this.tell()
+    const cell = this.told && placeOf(this.told)
+    const sheet = cell && app.wb.getSheet(this.told!.sheet)
+    if (sheet && mayShow(sheet)) app.goToCell(sheet, cell.r, cell.c)
+  }
+  private tell(): void {
     const { app, text } = this
     const changes = changesOf(app.wb)
     this.i = Math.max(0, Math.min(this.i, changes.length - 1))
     const change = changes[this.i]
+    this.told = change
     if (!change) {
       text.textContent = "You've reviewed every change."
       return
@@ -121,8 +147,6 @@ class ChangeReview {
     const { sheet: name, who, at } = change
     const cell = placeOf(change)
     const [from, to] = textsOf(app.wb, change)
-    const sheet = cell && app.wb.getSheet(name)
-    if (sheet && mayShow(sheet)) app.goToCell(sheet, cell.r, cell.c)
     const place = cell ? `cell ${name}!${addr(cell.r, cell.c)}` : `a deleted cell of ${name}`
     text.textContent = `Change ${this.i + 1} of ${changes.length} made by ${who || 'someone'}, ${new Date(at).toLocaleString()}:\nChanged ${place} from '${shown(from)}' to '${shown(to)}'.`
   }
@@ -146,6 +170,9 @@ class ChangeReview {
     return false
   }
 }
+
+/** The reviews that are open. */
+const reviews = new Set<ChangeReview>()
 
 const operations = {
   trackChangesMenu(this: App, anchor: HTMLElement | null): void {
@@ -263,4 +290,8 @@ declare module '../../app.ts' {
 
 export function installTrackingDialogs(app: typeof App): void {
   extend(app, operations)
+  const follow = (): void => {
+    for (const review of reviews) review.follow()
+  }
+  changeFollowers.push({ begin: () => {}, end: follow })
 }
