@@ -208,14 +208,17 @@ function turnedNow(table: QueryTable, { cols: chosen, beside }: StepOf<'unpivot'
   const { cols, rows } = table
   const names = new Set(cols.map(({ name }) => name))
   const left = chosen.filter(name => names.has(name))
-  // Where a column that stayed has another name now, any of the new ones may be that.
-  if (!beside?.every(name => names.has(name)) || left.length === 0) return placesOf(table, chosen)
+  if (!beside || left.length === 0) return placesOf(table, chosen)
   const places = placesOf(table, left)
   const known = new Set([...left, ...beside])
   const contents = new Set(places.map(c => contentOf(cols[c]!)))
-  const isLikeThem = (col: QueryColumn, c: number): boolean =>
-    contents.has(contentOf(col)) || rows.every(row => isBlank(row[c]))
-  return [...places, ...cols.flatMap((col, c) => (!known.has(col.name) && isLikeThem(col, c) ? [c] : []))]
+  const added = cols.flatMap(({ name }, c) => (known.has(name) ? [] : [c]))
+  const alike = added.filter(c => contents.has(contentOf(cols[c]!)) || rows.every(row => isBlank(row[c])))
+  // Columns that stayed may have other names now: such as a number at the left, or a total at the right.
+  const renamed = beside.filter(name => !names.has(name)).length - (added.length - alike.length)
+  const first = Math.min(...places)
+  const outermost = [...alike.filter(c => c < first), ...alike.filter(c => c > first).toReversed()]
+  return [...places, ...outermost.slice(Math.max(0, renamed))]
 }
 
 export function* unpivot(table: QueryTable, step: StepOf<'unpivot'>): Work<QueryTable> {

@@ -180,12 +180,15 @@ test('steps make the table that people expect', () => {
         ['x', 'new', 'Feb', 6.5],
       ],
     ],
-    // Who renames the column of numbers that stayed doesn't turn it.
+    // Columns that stayed have other names now.
     [
-      tableOf(['Shop:whole', 'Jan:whole'], [12, 5]),
-      { type: 'unpivot', cols: ['Jan'], beside: ['No'] },
-      ['Shop:whole', 'Attribute:text', 'Value:whole'],
-      [[12, 'Jan', 5]],
+      tableOf(['Shop:whole', 'Jan:whole', 'Feb:whole', 'Sum:whole'], [12, 5, 6, 11]),
+      { type: 'unpivot', cols: ['Jan'], beside: ['No', 'Total'] },
+      ['Shop:whole', 'Sum:whole', 'Attribute:text', 'Value:whole'],
+      [
+        [12, 11, 'Jan', 5],
+        [12, 11, 'Feb', 6],
+      ],
     ],
     [
       tableOf(['K:text', 'V'], ['East', 1], ['west', '2'], ['east', null], [null, ERR.NA], ['', 4]),
