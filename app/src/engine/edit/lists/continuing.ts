@@ -120,6 +120,12 @@ function madeFrom(sheet: Sheet, r: number, c: number, { first, last }: ListRows)
   return rows.find(row => row !== null && row !== r) ?? null
 }
 
+/** The rows of a column that read a single cell of it. */
+const readersOf = (sheet: Sheet, r: number, c: number): number[] =>
+  readersOfRows(sheet, { r1: r, c1: c, r2: r, c2: c }).flatMap(([cell]) =>
+    cell.sheet === sheet && cell.c === c ? cell.r : [],
+  )
+
 /**
  * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this one
  * or its own went elsewhere when the list was sorted. Or another invoice of a table has the next number already.
@@ -128,11 +134,7 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
   const { at, count, first, last, isTable } = rows
   const behind = at + count
   const next = at > first ? at - 1 : behind
-  const readersOf = (r: number): number[] =>
-    readersOfRows(sheet, { r1: r, c1: c, r2: r, c2: c }).flatMap(([cell]) =>
-      cell.sheet === sheet && cell.c === c ? cell.r : [],
-    )
-  for (const r of [next, ...readersOf(next)]) {
+  for (const r of [next, ...readersOf(sheet, next, c)]) {
     const row = madeFrom(sheet, r, c, rows)
     if (row === null) continue
     const tree = formulaIn(sheet, r, c)!
@@ -149,7 +151,7 @@ function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
       else if (formula) others++
     })
     const its = row + at - r
-    if (alike <= others || its < first || its > last || readersOf(its).length > 0) return r
+    if (alike <= others || its < first || its > last || readersOf(sheet, its, c).length > 0) return r
   }
   return null
 }
@@ -173,20 +175,34 @@ function goOnFromLast(sheet: Sheet, rows: NewRows, c: number, example: number): 
 }
 
 /**
+ * Whether new records stand below some that were sorted, and that have no formula in common therefore, or one that would
+ * make the new value of a record of which another one is made already.
+ */
+function isAmongSorted(sheet: Sheet, known: Known | null, rows: NewRows, c: number): boolean {
+  const { at } = rows
+  if (![at - 1, at - 2].every(r => madeFrom(sheet, r, c, rows) !== null)) return false
+  const row = known && madeFrom(sheet, known.r, c, rows)
+  if (!known || row === null) return !known
+  const its = row + at - known.r
+  return its !== at - 1 && readersOf(sheet, its, c).length > 0
+}
+
+/**
  * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
  * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
-  const { at, count, headings = 0 } = rows
+  const { at, count, headings = 0, first } = rows
   const odd = outOfOrder(sheet, rows, c)
   if (odd !== null) {
     goOnFromLast(sheet, rows, c, odd)
     return
   }
   const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
-  // Below sorted records the first new ones have no formula in common with them.
-  const areMade = !known && [at - 1, at - 2].every(r => madeFrom(sheet, r, c, rows) !== null)
-  if (areMade) goOnFromLast(sheet, rows, c, at - 1)
+  if (at > first && isAmongSorted(sheet, known, rows, c)) {
+    goOnFromLast(sheet, rows, c, at - 1)
+    return
+  }
   if (!known || beginAnew(sheet, known, rows, c)) return
   const begins = firstWith(sheet, known, rows, c)
   for (const r of numbersFrom(at + headings, at + count - 1)) {

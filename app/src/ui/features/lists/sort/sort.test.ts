@@ -642,6 +642,20 @@ test('a new record of a sorted table goes on from the last number or date, where
   }
 })
 
+test('many new records of a long sorted table have numbers of their own', () => {
+  const last = 200
+  const rows = Array.from({ length: last - 1 }, (_, i) => `=A${i + 2}+1|${((i + 1) * 7919) % 211}`)
+  const app = appWithRows('No|Sum', '1001|5', ...rows)
+  const { sheet } = app
+  app.doCreateTable({ r1: 0, c1: 0, r2: last, c2: 1 }, true, null)
+  app.selectCell(2, 1)
+  app.sortQuick(1)
+  for (let r = last + 1; r <= last + 9; r++) {
+    app.commitEdit({ uid: sheet.uid, r, c: 1 }, '7')
+    assert.equal(sheet.getValue(r, 0), 1000 + r)
+  }
+})
+
 test('where three days of each week are listed, a new one is a week after the third above', () => {
   const days = ['2026-06-01', '2026-06-03', '2026-06-05', '=A2+7', '=A3+7', '=A4+7', '=A5+7']
   const app = appWithRows('Day|Who', ...days.map(day => `${day}|x`))
