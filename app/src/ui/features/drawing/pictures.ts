@@ -179,6 +179,8 @@ const operations = {
       if (own.w > 0) o.h = Math.max(1, Math.round((o.w * own.h) / own.w))
       delete o.rich
       delete o.crop
+      // Its file says how the old one was recoloured.
+      delete o.kept
     })
   },
 

@@ -227,6 +227,20 @@ test('cropped pictures of other programs show the part that is left; room around
   )
 })
 
+test('a picture that its file shows in greys stays so when it is cropped or gets a border', async () => {
+  const effects = '<a:grayscl/><a:lum bright="20000"/>'
+  const xml = `<xdr:oneCellAnchor>${corner('from', 1, 0, 1, 0)}<xdr:ext cx="952500" cy="476250"/><xdr:pic><xdr:blipFill><a:blip r:embed="p">${effects}<a:extLst><a:ext uri="{1}"><z:own r:embed="p"/></a:ext></a:extLst></a:blip><a:stretch/></xdr:blipFill><xdr:spPr/></xdr:pic></xdr:oneCellAnchor>`
+  const sheet = await opened(xml, {
+    'xl/drawings/_rels/drawing1.xml.rels': relationships(['p', 'image', '../media/image1.png']),
+    'xl/media/image1.png': 'PNG',
+  })
+  const picture = sheet.objects[0] as unknown as PictureObject
+  picture.crop = { left: 0.5, top: 0, right: 0, bottom: 0 }
+  picture.line = '#ff0000'
+  const saved = (await savedParts(sheet.wb)).get('xl/drawings/drawing1.xml')!
+  assert.match(saved, /<a:blip [^>]*><a:grayscl\/><a:lum bright="20000"\/><\/a:blip><a:srcRect l="50000"\/>/)
+})
+
 test('lines hold on to the same points, and drawings follow cells as before, also from hidden rows', async () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -16,6 +16,7 @@ import type {
 import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine, photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
+import { isKeptObject } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { MC, R } from '../namespaces.ts'
 import { mediaOf } from '../pictures.ts'
@@ -218,11 +219,19 @@ function cropXml(o: DrawingObject): string {
   return tag('a:srcRect', { l: cut(crop.left), t: cut(crop.top), r: cut(crop.right), b: cut(crop.bottom) })
 }
 
-const blip = (rel: string, crop = ''): string =>
+/** How the file of a picture recoloured it, such as to greys. What refers to other parts is left out. */
+function recoloring({ kept }: DrawingObject): string {
+  const xml = isKeptObject(kept) ? kept.element.xml : ''
+  const [, inside = ''] = /^<xdr:pic\b[\s\S]*?<a:blip\b(?:"[^"]*"|[^">])*(?<!\/)>([\s\S]*?)<\/a:blip>/.exec(xml) ?? []
+  const effects = inside.replace(/<a:extLst\b[\s\S]*$/, '')
+  return /<\/?(?!\/?a:)|\s\w+:\w+=/.test(effects) ? '' : effects.trim()
+}
+
+const blip = (rel: string, crop = '', effects = ''): string =>
   tag(
     'xdr:blipFill',
     {},
-    tag('a:blip', { 'xmlns:r': R, 'r:embed': rel }) + crop + tag('a:stretch', {}, tag('a:fillRect')),
+    tag('a:blip', { 'xmlns:r': R, 'r:embed': rel }, effects) + crop + tag('a:stretch', {}, tag('a:fillRect')),
   )
 
 function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting): string {
@@ -270,7 +279,7 @@ function pictureElement(
   return tag(
     'xdr:pic',
     { macro: o.macro ? `[0]!${o.macro}` : undefined },
-    tag('xdr:nvPicPr', {}, names + locks) + blip(rel, cropXml(o)) + tag('xdr:spPr', {}, properties),
+    tag('xdr:nvPicPr', {}, names + locks) + blip(rel, cropXml(o), recoloring(o)) + tag('xdr:spPr', {}, properties),
   )
 }
 
