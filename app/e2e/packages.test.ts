@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { test } from 'node:test'
 import { label, number, workbookFile } from '../src/engine/files/legacy/xls-fixture.ts'
 import { writeXlsx } from '../src/engine/files/package/index.ts'
+import { openRows, relationships } from '../src/engine/files/package/package-fixture.ts'
 import { Workbook } from '../src/engine/index.ts'
 import { openPage } from './page.ts'
 
@@ -105,4 +106,36 @@ test('the reader of old workbooks comes with the first of them', async () => {
   )
   assert.deepEqual(opened, ['Old.xls', null, 'Budget', 40])
   await page.getByText('your .xls file is not changed').waitFor()
+})
+
+test("cells that read last month's workbook show the figures of this month's once that is their source", async () => {
+  const total = await openRows('<row r="1"><c r="A1"><f>SUM([1]Sales!B1:B2)</f><v>21</v></c></row>', {
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/></externalReferences></workbook>',
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
+    ),
+    'xl/externalLinks/externalLink1.xml':
+      '<externalLink><externalBook r:id="r1"><sheetNames><sheetName val="Sales"/></sheetNames></externalBook></externalLink>',
+    'xl/externalLinks/_rels/externalLink1.xml.rels': relationships(['r1', 'externalLinkPath', 'Jan.xlsx', 'external']),
+  })
+  const february = new Workbook()
+  february.renameSheet(february.sheets[0]!, 'Sales')
+  for (const r of [0, 1]) february.setInput(february.sheets[0]!, r, 1, '25')
+  const page = await openPage()
+  await page.clock.resume()
+  const files = [await writeXlsx(total), await writeXlsx(february)].map(bytes => bytes.toBase64())
+  await page.evaluate(async ([total, february]) => {
+    const file = (path: string, base64: string) => {
+      return { path, kind: 'xlsx' as const, base64, bytes: Uint8Array.fromBase64(base64) }
+    }
+    app.api.readFile = async () => file('/d/Total.xlsx', total!)
+    app.api.openDialog = async () => file('/d/Feb.xlsx', february!)
+    await app.openPath('/d/Total.xlsx')
+    app.editLinks()
+  }, files)
+  await page.getByRole('button', { name: 'Change Source...' }).click()
+  await page.getByText('Updated 1 cell from Feb.xlsx.').waitFor()
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 50)
 })

@@ -137,6 +137,10 @@ class LinkList {
     Object.assign(link, { target: file.path, status: 'Source changed' })
     app.markDirty()
     this.redraw()
+    // The cells would go on with the values of the earlier source.
+    const { wb } = app
+    const source = await app.workbookFromFile(file).catch(() => null)
+    if (source && wb === app.wb) this.take(link, source)
   }
 
   private async openSource(): Promise<void> {
