@@ -3,6 +3,7 @@
 // all else load when a workbook with macros opens, or when someone asks for them.
 import type { Workbook } from '../../../engine/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, extendOnDemand, wrap } from '../../compose.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
@@ -166,6 +167,20 @@ export function installVba(app: typeof App): void {
         await previous.call(this)
         // The user's own macros have keys.
         if (this.settings.personalVba?.modules.length) await load()
+      },
+  )
+  // Who comes from another window may have recorded a macro there, whose key works here, too.
+  wrap(
+    app,
+    'knowRecentFiles',
+    previous =>
+      async function () {
+        await previous.call(this)
+        const { personalVba }: { personalVba?: unknown } = await this.api.getSettings().catch(() => ({}))
+        const { personalVba: known } = this.storedSettings
+        if (!isRecord(personalVba) || (isRecord(known) && known.version === personalVba.version)) return
+        await load()
+        await this.refreshPersonal()
       },
   )
   hearOfWorkbooks('macros', {

@@ -451,6 +451,23 @@ test('the second of two macros with one name, and those of sheets, are listed wi
   )
 })
 
+test('a window that is open already learns which macros of their own people recorded in another one', async () => {
+  const host = memoryHost()
+  const [first, second] = [headlessApp(host), headlessApp(host)]
+  await Promise.all([first.loadSettings(), second.loadSettings()])
+  for (const name of ['One', 'Two']) {
+    const project = first.personalVba(true)!
+    first.codeModuleForNew(true).code += `Sub ${name}(): End Sub\n`
+    project.version++
+    await first.saveSettings()
+    await second.knowRecentFiles()
+    assert.equal(second.macroList().at(-1)?.label, `PERSONAL!${name}`)
+  }
+  const { version } = second.personalVba()!
+  await second.knowRecentFiles()
+  assert.equal(second.personalVba()!.version, version)
+})
+
 test('charts and buttons follow the cells that a macro moves, and stay where it puts them', async () => {
   const app = await open({
     Module1: `Sub Go()

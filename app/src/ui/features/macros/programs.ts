@@ -105,6 +105,7 @@ async function takeStored(app: App): Promise<void> {
     return known ? Object.assign(known, module) : module
   })
   own.version = Math.max(own.version, stored.version) + 1
+  app.storedSettings = { ...app.storedSettings, personalVba: structuredClone(stored) }
   drop(app, 'personal')
 }
 
