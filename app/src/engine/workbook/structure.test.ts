@@ -290,6 +290,23 @@ test('the other print areas stay when all cells of the first are deleted', () =>
   assert.equal(sheet.printArea, null)
 })
 
+test('a rule that compares each record with the one above it goes on doing so', () => {
+  const cases: readonly [string, (wb: Workbook, sheet: Sheet) => void, formula: string, Rect][] = [
+    ['first record deleted', (wb, sheet) => wb.deleteRows(sheet, 1, 1), '=$A2<>$A1', rect('A2', 'B8')],
+    ['all but two deleted', (wb, sheet) => wb.deleteRows(sheet, 1, 6), '=$A2<>$A1', rect('A2', 'B3')],
+    ['a record in the middle', (wb, sheet) => wb.deleteRows(sheet, 4, 1), '=$A2<>$A1', rect('A2', 'B8')],
+    ['a row behind the first', (wb, sheet) => wb.insertRows(sheet, 2, 1), '=$A2<>$A1', rect('A2', 'B10')],
+  ]
+  for (const [name, edit, formula, range] of cases) {
+    const { wb, sheet } = workbook({})
+    sheet.condFormats = [{ type: 'formula', ranges: [rect('A2', 'B9')], formula: '=$A2<>$A1' }]
+    sheet.validations = [{ type: 'custom', range: rect('A2', 'B9'), formula: '=$A2<>$A1' }]
+    edit(wb, sheet)
+    assert.deepEqual([sheet.condFormats[0]!.formula, sheet.condFormats[0]!.ranges], [formula, [range]], name)
+    assert.deepEqual([sheet.validations[0]!.formula, sheet.validations[0]!.range], [formula, range], name)
+  }
+})
+
 test('a card follows its cell, and names no other figure once that is deleted', () => {
   const { wb, sheet } = workbook({ B4: '1', B5: '2', B6: '3' })
   const card = (address: string, more = {}) => ({
