@@ -393,6 +393,10 @@ export class Dialogs {
       isOwn ? `${UNFINISHED}\n\nIf it happens again, tell support (Help > Contact Support): ${text}` : text,
     )
   }
+  /** Has another program open an address, such as that of a new email; the user is told when there is none for it. */
+  async openAddress(address: string): Promise<void> {
+    await this.app.api.openExternal(address).catch(failure => this.alertFailure(failure))
+  }
   /**
    * Shows a form that the caller built and reads afterwards; true only for its OK button. A check that returns
    * false, as `complain` does, keeps the form open.

@@ -50,7 +50,7 @@ export function sharePage({ app }: Backstage): HTMLElement {
   const email = (): Promise<void> =>
     withSavedFile(app, async path => {
       await app.api.showItem(path)
-      await app.api.openExternal(mailTo('', app.fileName))
+      await app.dialogs.openAddress(mailTo('', app.fileName))
     })
   return cards(
     card(
@@ -108,7 +108,7 @@ export function accountPage({ app }: Backstage): HTMLElement {
 
 export function feedbackPage({ app }: Backstage): HTMLElement {
   const write = (subject: string, text: string) => () =>
-    void app.api.openExternal(mailTo(PROGRAM.support, `${PROGRAM.name}: ${subject}`, text))
+    void app.dialogs.openAddress(mailTo(PROGRAM.support, `${PROGRAM.name}: ${subject}`, text))
   return cards(
     card(
       'feedback',

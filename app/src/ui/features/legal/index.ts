@@ -54,7 +54,7 @@ const operations = {
     )
     const write = (): void => {
       const text = `Version: ${version}\n\nWhat I did:\n\nWhat happened:\n`
-      void this.app.api.openExternal(mailTo(PROGRAM.support, PROGRAM.name, text))
+      void this.openAddress(mailTo(PROGRAM.support, PROGRAM.name, text))
     }
     await this.modal('Contact Support', body, [{ label: 'Email Us', primary: true, run: write }, { label: 'Close' }], {
       width: 420,
@@ -76,7 +76,7 @@ const operations = {
       {
         label: 'Read on the Web',
         run: (): false => {
-          void this.app.api.openExternal(PROGRAM[web])
+          void this.openAddress(PROGRAM[web])
           return false
         },
       },

@@ -199,7 +199,7 @@ function envOf(app: App): Env {
       app.updateTitle()
     },
     refreshAll: () => app.refreshAllData(),
-    openLink: address => void app.api.openExternal(address).catch(failure => app.dialogs.alertFailure(failure)),
+    openLink: address => void app.dialogs.openAddress(address),
     quit: () => closeAfterwards(app),
 
     windowSize: () => ({ width: innerWidth, height: innerHeight }),

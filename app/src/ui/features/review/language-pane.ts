@@ -174,7 +174,7 @@ const operations = {
       return
     }
     const open = (address: string, query: { [key: string]: string }) => (): void =>
-      void this.api.openExternal(`${address}?${new URLSearchParams(query)}`)
+      void this.dialogs.openAddress(`${address}?${new URLSearchParams(query)}`)
     const list = el('div', { role: 'status' }, 'Looking up...')
     content.append(
       el('div', { class: 'lookedUp' }, word),

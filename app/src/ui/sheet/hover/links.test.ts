@@ -59,6 +59,9 @@ test('a link that nothing can open says so', async () => {
   app.followLink(0, 0)
   await new Promise(setImmediate)
   assert.deepEqual(messagesOf(app), [refusal])
+  // So does the button that begins an email.
+  await app.dialogs.openAddress('mailto:')
+  assert.deepEqual(messagesOf(app), [refusal, refusal])
 })
 
 test('a link into the workbook selects its place, and never makes a name', async () => {
