@@ -213,7 +213,14 @@ function turnedNow(table: QueryTable, { cols: chosen, beside }: StepOf<'unpivot'
   const known = new Set([...left, ...beside])
   const contents = new Set(places.map(c => contentOf(cols[c]!)))
   const added = cols.flatMap(({ name }, c) => (known.has(name) ? [] : [c]))
-  const alike = added.filter(c => contents.has(contentOf(cols[c]!)) || rows.every(row => isBlank(row[c])))
+  /** Blank ones, too: the month has only begun. */
+  const isLikeThem = (c: number): boolean => {
+    const { type } = cols[c]!
+    if (contents.has(contentOf(cols[c]!))) return true
+    const mayHold = type === 'any' && contents.has('number')
+    return rows.every(row => isBlank(row[c]) || (mayHold && typeof row[c] === 'number'))
+  }
+  const alike = added.filter(isLikeThem)
   // Columns that stayed may have other names now: such as a number at the left, or a total at the right.
   const renamed = beside.filter(name => !names.has(name)).length - (added.length - alike.length)
   const first = Math.min(...places)

@@ -182,9 +182,9 @@ test('steps make the table that people expect', () => {
     ],
     // Columns that stayed have other names now.
     [
-      tableOf(['Shop:whole', 'Jan:whole', 'Feb:whole', 'Sum:whole'], [12, 5, 6, 11]),
+      tableOf(['Shop:whole', 'Jan:whole', 'Feb', 'Sum:whole'], [12, 5, 6, 11]),
       { type: 'unpivot', cols: ['Jan'], beside: ['No', 'Total'] },
-      ['Shop:whole', 'Sum:whole', 'Attribute:text', 'Value:whole'],
+      ['Shop:whole', 'Sum:whole', 'Attribute:text', 'Value'],
       [
         [12, 11, 'Jan', 5],
         [12, 11, 'Feb', 6],
