@@ -168,7 +168,7 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
  * Has the rules of lists go on over rows that are about to be inserted among their records: call what it returns once
  * the rows are there.
  */
-export function continuingRules(sheet: Sheet, at: number, count: number, lists = listsAcross(sheet, at)): () => void {
+export function continuingLists(sheet: Sheet, at: number, count: number, lists = listsAcross(sheet, at)): () => void {
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   return () => {
@@ -181,7 +181,7 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const lists = listsAcross(sheet, at)
   const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
   const isLast = lists.some(list => endsGroup(sheet, at, list))
-  const continueRules = continuingRules(sheet, at, count, lists)
+  const continueLists = continuingLists(sheet, at, count, lists)
   sheet.wb.insertRows(sheet, at, count)
   const rows = [...numbersFrom(at, at + count - 1)]
   if (at > 0) {
@@ -193,5 +193,5 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : isLast ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
-  continueRules()
+  continueLists()
 }

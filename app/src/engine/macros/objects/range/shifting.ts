@@ -2,7 +2,7 @@
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../core/index.ts'
 import { areaAt, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
-import { continueTables, continuingRules, formatColsLike, formatRowsLike } from '../../../edit/lists/inserted.ts'
+import { continueTables, continuingLists, formatColsLike, formatRowsLike } from '../../../edit/lists/inserted.ts'
 import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
@@ -81,13 +81,13 @@ function insertLines(sheet: Sheet, byRow: boolean, at: number, count: number, or
   const { wb } = sheet
   if (!(byRow ? hasRoomForRows(sheet, count) : hasRoomForCols(sheet, count))) throw err1004(NO_ROOM)
   // Who asks for the look of a neighbour wants another record.
-  const continueRules = byRow && origin !== 'none' ? continuingRules(sheet, at, count) : null
+  const continueLists = byRow && origin !== 'none' ? continuingLists(sheet, at, count) : null
   if (byRow) wb.insertRows(sheet, at, count)
   else wb.insertCols(sheet, at, count)
   const formatLike = byRow ? formatRowsLike : formatColsLike
   if (origin !== 'none') formatLike(sheet, at, count, origin === 'behind' ? at + count : at - 1)
   if (byRow) continueTables(sheet, at, count)
-  continueRules?.()
+  continueLists?.()
 }
 
 /** Moves cells down or to the right to make room at a rectangle. */
