@@ -2,12 +2,12 @@
 // known yet, and no years, dates or numbers of records that only say what they are.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase } from '../../core/index.ts'
-import { rectAround, WHOLE_SHEET } from '../../core/rects.ts'
+import { rectAround } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isTotalRow, saysOnlyTotal, TOTALS } from '../lists/totals.ts'
+import { hasTypedNumber, isTotalRow, saysOnlyTotal, TOTALS } from '../lists/totals.ts'
 import { type Addends, Totals } from './adding-up.ts'
 import { Line } from './line.ts'
 import { isHeading } from './naming-numbers.ts'
@@ -218,12 +218,6 @@ function blankLeft(sheet: Sheet, r: number, c: number): Rect | null {
   let first = c
   while (isGap(line, first - 1)) first--
   return first < c ? line.part(first, c - 1) : null
-}
-
-/** Whether a number was typed into a row: it is no heading, and no row of totals. */
-export function hasTypedNumber(sheet: Sheet, r: number): boolean {
-  const values = sheet.iterValues({ ...WHOLE_SHEET, r1: r, r2: r })
-  return values.some(([, c, value]) => typeof value === 'number' && !sheet.getCell(r, c)?.isFormula)
 }
 
 /** Whether a row is that of a record, and not of totals. One that is still blank has a name, as the next one has. */

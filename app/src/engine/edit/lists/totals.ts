@@ -44,6 +44,9 @@ export function repeats({ sheet, r, c, formula }: Cell, down: 1 | -1): boolean {
   return !!other && !!formula && (other === formula || other.isAt(r, formula.treeAt(r)))
 }
 
+/** Whether no cell above or below has the same formula, filled. */
+export const isSingle = (cell: Cell): boolean => !repeats(cell, -1) && !repeats(cell, 1)
+
 /** Functions that sum up what they read. */
 const SUMS: ReadonlySet<string> = new Set(
   'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(
@@ -124,9 +127,6 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
 /** What a formula reads of its own sheet. */
 const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
 
-/** Whether no cell above or below has the same formula, filled. */
-const isSingle = (cell: Cell): boolean => !repeats(cell, -1) && !repeats(cell, 1)
-
 /** Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them. */
 const isResult = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
   cellsIn(sheet, { r1: r, c1, r2: r, c2 }).every(cell =>
@@ -197,9 +197,9 @@ function goesWithRecord({ r, f }: Cell): boolean {
 const MOST_BESIDE = 8
 
 /**
- * The last column of some cells without those at their end that only sum up others of them, in a row or
- * two, and without the labels of these. So does what is compared with a sum, such as a budget. What checks a single record goes with it if it can, and a
- * remark beside that always does.
+ * The last column of some cells without those at their end that only sum up others of them, in a row or two, without
+ * what is compared with such a sum, as a budget is, and without the labels of these. What checks a single record goes
+ * with it if it can, and a remark beside that always does.
  */
 export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
   const countIn = (c: number): number => {
@@ -221,8 +221,7 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
     )
   const sumsUpLeft = (cell: Cell): boolean =>
     !!cell.f &&
-    !repeats(cell, 1) &&
-    !repeats(cell, -1) &&
+    isSingle(cell) &&
     rectsRead(cell).some(area => area.sheet === sheet && area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
   /** Whether labelled cells go on from a sum of what stands beside them: a budget, and what is left of it. */
   const areOfSum = (cells: readonly Cell[], c: number): boolean => {
@@ -303,7 +302,7 @@ function formulasIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Formulas {
       const { formula } = cell
       if (!formula) return
       columns.add(c)
-      if (tellsOfMany(formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
+      if (tellsOfMany(formula.tree) && isSingle(cell)) sums.push(cell)
     })
   }
   const found = { columns, sums }
@@ -387,8 +386,11 @@ export function summaryRows(sheet: Sheet, records: Rect): number[] {
   return [...new Set([...totalsAmong(sheet, records), ...summaries.map(({ r }) => r)])].sort((a, b) => a - b)
 }
 
-/** Whether a row that sums up others has entries of a record, too: somebody put the sum beside that. */
-export const isRecordToo = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
-  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
-    ({ c, isFormula }) => !isFormula && typeof sheet.getValue(r, c) === 'number',
-  )
+/**
+ * Whether some columns of a row hold a number that no formula there makes. Headings and rows of totals have none, unless
+ * a sum was put beside a record.
+ */
+export const hasTypedNumber = (sheet: Sheet, r: number, { c1, c2 }: Columns = WHOLE_SHEET): boolean =>
+  sheet
+    .iterValues({ r1: r, c1, r2: r, c2 })
+    .some(([, c, value]) => typeof value === 'number' && !sheet.getCell(r, c)?.isFormula)

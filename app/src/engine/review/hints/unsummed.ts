@@ -2,7 +2,7 @@
 // and what stands between two totals.
 import { colToName } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
-import { isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
+import { isSingle, isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -84,8 +84,7 @@ const sumsUpColumn = (cell: Cell | undefined): cell is Cell =>
   !!cell?.f &&
   cell.f.t !== 'ref' &&
   isSum(cell.f) &&
-  !repeats(cell, 1) &&
-  !repeats(cell, -1) &&
+  isSingle(cell) &&
   rectsRead(cell).some(rect => rect.sheet === cell.sheet && rect.c1 === cell.c && rect.c2 === cell.c)
 
 /** Rows below a discount in which the total may stand: the tax comes between. */

@@ -5,14 +5,13 @@ import { type Addends, addendsIn } from '../../../engine/edit/fill/adding-up.ts'
 import { withoutHeadings } from '../../../engine/edit/fill/naming-numbers.ts'
 import {
   blankAbove,
-  hasTypedNumber,
   numbersAbove,
   numbersBeside,
   numbersLeft,
   recordAsAbove,
 } from '../../../engine/edit/fill/numbers-beside.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
-import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
+import { hasTypedNumber, isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { showsDays } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'

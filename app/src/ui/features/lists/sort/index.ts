@@ -6,7 +6,7 @@ import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
 import { type List, listAt } from '../../../../engine/edit/lists/list.ts'
 import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
-import { isRecordToo, subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
+import { hasTypedNumber, subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, type Sorted, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
@@ -190,7 +190,7 @@ const operations = {
     // Only above the totals of the whole list there is anything to sort.
     const isOneGroup = (): boolean =>
       planSort(sheet, records, true).groups.filter(({ length }) => length > 1).length === 1 &&
-      !summaries.some(r => isRecordToo(sheet, r, records))
+      !summaries.some(r => hasTypedNumber(sheet, r, records))
     if (!hasSummaries || (!hasSubtotals && isOneGroup())) {
       sort(own, false)
       return
