@@ -86,6 +86,16 @@ test('who comes to a pivot table is told that the tables of its model have chang
   assert.match(String(show.mock.calls[0]?.arguments[0]), /^PivotTable2 shows older figures/)
 })
 
+test('who makes a table of the model plain cells hears first what it is needed for', async () => {
+  const app = withModel()
+  const asked: string[] = []
+  app.dialogs.confirm = async text => asked.push(text) < 0
+  app.selectCell(1, 0)
+  await app.convertTableToRange()
+  assert.match(asked.join(), /range\?\n\nThe Data Model reads Sales: /)
+  assert.equal(app.sheet.tables.length, 2)
+})
+
 test('what the model refuses changes nothing, and the user hears why', () => {
   const app = withModel()
   const steps = app.undo.undos.length

@@ -1,5 +1,5 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
-import { absRange } from '../../../engine/core/index.ts'
+import { absRange, isSameName } from '../../../engine/core/index.ts'
 import { areaOf, overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { detectHeader, type List, listAt } from '../../../engine/edit/lists/list.ts'
 import { subtotalRows, totalsAmong } from '../../../engine/edit/lists/totals.ts'
@@ -211,7 +211,11 @@ const operations = {
     const here = this.tableHere()
     if (!here || refusesRow(this, here, here.r2, false)) return
     const { name } = here
-    if (!(await this.dialogs.confirm('Do you want to convert the table to a normal range?'))) return
+    const isInModel = this.wb.model?.tables.some(table => isSameName(table, name))
+    const loss = isInModel
+      ? `\n\nThe Data Model reads ${name}: what it works out from this table will show errors.`
+      : ''
+    if (!(await this.dialogs.confirm(`Do you want to convert the table to a normal range?${loss}`))) return
     const change = (): void => {
       const table = again(this, name)
       if (!table) return
