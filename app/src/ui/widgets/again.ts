@@ -1,13 +1,8 @@
 // Presses of keys and of the mouse that code repeats. The browser hears them, but does nothing of its own: what it does
 // with a real press in texts, lists and buttons is done here.
+import { isCharacter } from './characters.ts'
 import { $$ } from './elements.ts'
 import { canFocus, stepOn } from './focus.ts'
-
-/** Whether a key types a character, also with AltGr or a Mac's Option key. */
-export function isCharacter(event: KeyboardEvent): boolean {
-  const isThirdLevel = event.getModifierState('AltGraph') || (event.altKey && navigator.platform.startsWith('Mac'))
-  return [...event.key].length === 1 && (isThirdLevel || !(event.ctrlKey || event.altKey || event.metaKey))
-}
 
 /** How keys go through a text: where to, by how much, and by how much with Ctrl. */
 const STEPS: ReadonlyMap<string, readonly [direction: string, by: string, byWithCtrl: string]> = new Map([

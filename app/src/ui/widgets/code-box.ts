@@ -7,6 +7,7 @@
 //   box.text = module.code
 //
 // Lines count from 1 here, as the numbers beside them; positions are characters from the start of the text.
+import { isMac } from './characters.ts'
 import { type Colorer, coloredMarkup } from './code-colors.ts'
 import { type Completer, CompletionList } from './code-completion.ts'
 import { CodeText, difference, findText, placesOf, type TextSelection } from './code-text.ts'
@@ -489,10 +490,10 @@ export class CodeBox {
         return () => this.hold({ start: 0, end: this.doc.length }, false)
       case 'Home':
       case 'ArrowUp':
-        return key === 'Home' || /Mac/.test(navigator.platform) ? goTo(0) : null
+        return key === 'Home' || isMac() ? goTo(0) : null
       case 'End':
       case 'ArrowDown':
-        return key === 'End' || /Mac/.test(navigator.platform) ? goTo(this.doc.length) : null
+        return key === 'End' || isMac() ? goTo(this.doc.length) : null
       default:
         return null
     }

@@ -2,7 +2,8 @@
 // the user didn't start. Such keys are kept, and pressed again in their order where the keyboard belongs then. What the
 // mouse does after them waits with them: a click elsewhere would take them there.
 import { pause } from '../../engine/core/platform.ts'
-import { doAgain, isCharacter, pressAgain } from './again.ts'
+import { doAgain, pressAgain } from './again.ts'
+import { isCharacter } from './characters.ts'
 
 /** What came too early: a key, or something that is done before the next one. */
 type Early = KeyboardEvent | (() => void)

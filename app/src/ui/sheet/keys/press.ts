@@ -1,6 +1,7 @@
 // One press of a key as the tables of shortcuts name it: by the character that it produces on the user's
 // keyboard, letters in lower case, or by its name.
 import type { App } from '../../app.ts'
+import { isCharacter, isThirdLevel } from '../../widgets/characters.ts'
 import { type Call, perform } from '../../window/calls.ts'
 
 export interface Press {
@@ -10,16 +11,6 @@ export interface Press {
   shift: boolean
   alt: boolean
 }
-
-export const isMac = (): boolean => navigator.platform.startsWith('Mac')
-
-/**
- * Whether a character is typed with a third level of the keyboard: AltGr, which some systems report as Ctrl
- * and Alt, or Option on a Mac. "@", "€" and "[" are typed so on many keyboards.
- */
-const isThirdLevel = (event: KeyboardEvent): boolean =>
-  event.key.length === 1 &&
-  (event.getModifierState('AltGraph') || (event.altKey && !event.ctrlKey && !event.metaKey && isMac()))
 
 /** Whether an input method has taken a press for itself. */
 export const isTaken = (event: KeyboardEvent): boolean => event.key === 'Process'
@@ -61,8 +52,7 @@ export const isDecimalKey = ({ code, key }: KeyboardEvent): boolean => code === 
 
 /** The character that a press on the grid types into the active cell, or null. */
 export function typedCharacter(event: KeyboardEvent): string | null {
-  if ([...event.key].length !== 1) return null
-  if (!isThirdLevel(event) && (event.ctrlKey || event.metaKey || event.altKey)) return null
+  if (!isCharacter(event)) return null
   return isDecimalKey(event) ? '.' : event.key
 }
 

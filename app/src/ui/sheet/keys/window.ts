@@ -1,9 +1,10 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
 
 import type { App } from '../../app.ts'
+import { isMac } from '../../widgets/characters.ts'
 import { leaveMenus, menuOpen } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
-import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
+import { finder, type Press, pressOf, type Shortcuts } from './press.ts'
 
 const SHORTCUTS: Shortcuts = [
   ['Alt+q', 'tellMe'],
