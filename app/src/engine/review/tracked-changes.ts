@@ -163,7 +163,7 @@ type Place = { r: number; c: number } | null | undefined
 const isSamePlace = (a: Place, b: Place): boolean => Boolean(a && b && a.r === b.r && a.c === b.c)
 
 /**
- * Rejects the change at a place alone: its value is put back where it went with its record. Returns how many cells had
+ * Rejects the change at a place alone: the old value is put back where the new one went with its record. Returns how many cells had
  * to stay as they are.
  */
 export function rejectAlone(wb: Workbook, i: number): number {
@@ -173,20 +173,19 @@ export function rejectAlone(wb: Workbook, i: number): number {
   if (now === undefined || change.isGone) return rejectChange(wb, i)
   const next = laterOnes(changes, i, 1).get(i) ?? -1
   const later = changes[next]?.fromInput === toInput ? changes[next] : undefined
-  // Both were typed before the sort: rejecting the later one brings back what was there before both.
-  const isTypedOver = later !== undefined && isSamePlace(now, later.now)
-  const isBack =
-    isTypedOver || (now !== null && untracked(wb, () => wb.batch(() => putBack(wb, { ...change, ...now }))))
+  // Something else took its place: rejecting that brings back what was there before both.
+  const isReplaced = later !== undefined && (now === null || isSamePlace(now, later.now))
+  const isBack = isReplaced || (now !== null && untracked(wb, () => wb.batch(() => putBack(wb, { ...change, ...now }))))
   if (isBack && later) {
-    const sorted = isTypedOver ? { now: { ...later.now!, fromInput: now!.fromInput } } : {}
-    changes[next] = { ...later, from, fromInput, ...sorted }
+    const there = isReplaced && now && later.now ? { now: { ...later.now, fromInput: now.fromInput } } : {}
+    changes[next] = { ...later, from, fromInput, ...there }
   }
-  if (isBack && !isTypedOver) {
-    // It is the old value that the sort has brought, for who rejects that, too.
+  if (isBack && !isReplaced && now) {
+    // It is the old value that came there then, for who rejects that, too.
     const brought = changes.findLastIndex(
-      (one, at) => at > i && one.sheet === sheet && isSamePlace(one, now) && one.toInput === now!.toInput,
+      (one, at) => at > i && one.sheet === sheet && isSamePlace(one, now) && one.toInput === now.toInput,
     )
-    if (brought >= 0) changes[brought] = { ...changes[brought]!, to: from, toInput: now!.fromInput }
+    if (brought >= 0) changes[brought] = { ...changes[brought]!, to: from, toInput: now.fromInput }
   }
   setChanges(wb, changes.toSpliced(i, 1))
   return isBack ? 0 : 1

@@ -85,8 +85,11 @@ function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): Track
   return inputsThrough(now === was ? change : { ...change, now }, rewrite)
 }
 
-/** Has changes know where their values went with their records, as a sort takes them. */
-export function trackSorted(sheet: Sheet, placeOf: (rect: Rect) => Rect | null): void {
+/**
+ * Has changes know where their values went when cells moved without their whole rows and columns. Formulas take their
+ * relative references along when records are sorted, and otherwise not.
+ */
+export function trackMoved(sheet: Sheet, placeOf: (rect: Rect) => Rect | null, isSort: boolean): void {
   const { wb, name } = sheet
   const { track } = wb.props
   if (!track?.on) return
@@ -102,14 +105,9 @@ export function trackSorted(sheet: Sheet, placeOf: (rect: Rect) => Rect | null):
     wb.overwritten?.alwaysList(sheet, r, c)
     if (!to) return { ...change, now: null }
     wb.overwritten?.alwaysList(sheet, to.r1, to.c1)
-    return {
-      ...change,
-      now: {
-        r: to.r1,
-        c: to.c1,
-        ...inputsThrough({ fromInput, toInput }, tree => shiftHere(tree, to.r1 - r, to.c1 - c)),
-      },
-    }
+    const inputs = { fromInput, toInput }
+    const there = isSort ? inputsThrough(inputs, tree => shiftHere(tree, to.r1 - r, to.c1 - c)) : inputs
+    return { ...change, now: { r: to.r1, c: to.c1, ...there } }
   })
   if (isMoved) wb.props.track = { ...track, changes }
 }

@@ -201,7 +201,7 @@ export interface LinkRecord {
   status?: string
 }
 
-/** Where a changed value stands since it was sorted, and what would have to be typed there. */
+/** Where a changed value stands since it moved without its whole row, and what would have to be typed there. */
 export interface SortedPlace {
   r: number
   c: number

@@ -5,6 +5,7 @@ import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from 
 import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Criteria, Node, Rect, Style } from '../../types.ts'
+import { trackMoved } from '../../workbook/book-moves.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { followCells } from '../../workbook/following.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
@@ -89,9 +90,10 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
   if (going.length > 0) {
     for (const { c1, c2, r1, r2 } of [rect, target]) sheet.dropColCache(c1, c2, r1, r2)
     const { overwritten } = sheet.wb
-    for (const cell of overwritten ? going : []) {
-      overwritten?.note(cell)
-      overwritten?.noteEmpty(sheet, cell.r + dr, cell.c + dc)
+    if (overwritten) {
+      for (const cell of going) overwritten.note(cell)
+      // Only now it is known which of the places held something that goes, too.
+      for (const { r, c } of going) overwritten.noteEmpty(sheet, r + dr, c + dc)
     }
     const isLayered = sheet.rowStyles.size + sheet.colStyles.size > 0
     const left = isLayered ? going.map(cell => lookThere(sheet, cell, dr, dc)) : []
@@ -114,6 +116,9 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
     moved.filter(area => contains(WHOLE_SHEET, area)),
   )
   sheet.invalidateBounds()
+  const placeOf = (cell: Rect): Rect | null =>
+    contains(rect, cell) ? movedBy(cell, dr, dc) : contains(target, cell) ? null : cell
+  trackMoved(sheet, placeOf, false)
 }
 
 /** The same from one sheet to another. */

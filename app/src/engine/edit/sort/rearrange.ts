@@ -6,7 +6,7 @@ import { isKept, mapRefs, shiftAst, shiftHere } from '../../parser/index.ts'
 import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
-import { trackSorted } from '../../workbook/book-moves.ts'
+import { trackMoved } from '../../workbook/book-moves.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Formula } from '../../workbook/formula.ts'
 import { writeCell } from '../../workbook/input.ts'
@@ -369,7 +369,7 @@ export function rearrange(
   moveThreads(sheet, newPlace)
   if (sheet.sparklines.length > 0) moveSparklines(sheet, newPlace)
   for (const follow of cellFollowers) follow(sheet, rect => placeAfter(rect, block, moves, byRows))
-  trackSorted(sheet, rect => (kept.has(rect.c1) ? rect : placeAfter(rect, block, moves, byRows)))
+  trackMoved(sheet, rect => (kept.has(rect.c1) ? rect : placeAfter(rect, block, moves, byRows)), true)
   if (!byRows) return
   const move = ({ r1: r }: Rect) => ({ dr: moves.to(r) < 0 ? 0 : moves.to(r) - r, dc: 0 })
   const hasPictures = sheet.objects.length > 0 && movePictures(sheet, withPicturesBeside(sheet, block), move)

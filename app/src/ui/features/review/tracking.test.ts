@@ -62,6 +62,14 @@ const COMMANDS: [what: string, run: (app: App) => unknown, expected: string[]][]
   ['a deleted row', app => select(app, 'A2:B2').deleteRows(), ['gone c>null', 'gone 1200>null', 'gone 2400>null']],
   ['an inserted row', app => select(app, 'A2').insertRows(), []],
   ['another name of the sheet', app => app.act('Rename', WORKBOOK, () => app.wb.renameSheet(app.sheet, 'Data')), []],
+  [
+    'inserted cells',
+    app => app.shiftCells(rect('A2:B2'), 'down', true),
+    [
+      ...['A2 c>null', 'A3 a>c', 'A4 b>a', 'A5 null>b', 'B2 1200>null', 'B3 300>1200', 'B4 20>300', 'B5 null>20'],
+      ...['C2 =B2*2>=B3*2', 'C3 =B3*2>=B4*2', 'C4 =B4*2>=B5*2'],
+    ],
+  ],
   ['deleted cells', app => app.shiftCells(rect('B4'), 'down', false), ['B4 20>null', 'C4 40>#REF!']],
 ]
 
@@ -139,13 +147,25 @@ test('a change that is rejected alone goes back where its record was sorted to; 
       0,
       ['a|yes|10|=C2*2', 'b|no|20|=C3*2', 'c|no|99|=C4*2'],
     ],
+    [
+      'dragged since',
+      [type(1, 2, '99'), app => app.moveRange(rect('A2:D2'), rect('A5:D5'), false)],
+      0,
+      ['|||', 'a|yes|10|=C3*2', 'b|no|20|=C4*2', 'c|no|30|=C5*2'],
+    ],
+    [
+      'cells inserted above',
+      [type(2, 1, 'no'), app => app.shiftCells(rect('A2:D2'), 'down', true)],
+      0,
+      ['|||', 'c|no|30|=C3*2', 'a|yes|10|=C4*2', 'b|no|20|=C5*2'],
+    ],
   ]
   for (const [what, steps, alone, left] of cases) {
     const app = appWithRows(...rows)
     app.wb.props.track = { on: true, changes: [] }
     for (const step of steps) await step(app)
     assert.equal(rejectAlone(app.wb, alone), 0, what)
-    assert.deepEqual(inputsOf(app, 'A2:D4'), left, what)
+    assert.deepEqual(inputsOf(app, `A2:D${left.length + 1}`), left, what)
     assert.equal(rejectChange(app.wb, 0, changesOf(app.wb).length), 0, what)
     assert.deepEqual(inputsOf(app, 'A1:D4'), rows, `${what}, all rejected`)
   }
