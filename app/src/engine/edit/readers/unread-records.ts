@@ -25,6 +25,7 @@ import { subtotalElsewhere } from '../lists/subtotals.ts'
 import { isSum, repeats } from '../lists/totals.ts'
 import { isFilled } from '../room.ts'
 import { tableAboveTotals } from '../tables/growing.ts'
+import { readInRow } from './in-row.ts'
 import { firstBeyond, isReadAmongOthers, type Reading, readingsAt } from './of-lists.ts'
 
 /** Records beside a list, and what reads it. */
@@ -168,25 +169,6 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   if (isNamed && alike < 2) return false
   // "Source" and the name of it are a remark.
   return hasText ? hasNumber : alike > 0 || (isBelow && filled > 1)
-}
-
-/**
- * What a formula reads in its own row, as that of a record does. A cost may be calculated from a use that is calculated
- * from a reading: it goes through other formulas of the row.
- */
-function readInRow(formula: Cell): Rect[] {
-  const { sheet, r } = formula
-  const read: Rect[] = []
-  const formulas = new Set([formula])
-  // Those that are added are visited, too.
-  for (const each of formulas) {
-    const inRow = rectsRead(each).filter(rect => rect.sheet === sheet && rect.r1 <= r && rect.r2 >= r)
-    read.push(...inRow)
-    for (const { c1, c2 } of inRow) {
-      for (const cell of cellsIn(sheet, { r1: r, c1, r2: r, c2 })) if (cell.isFormula) formulas.add(cell)
-    }
-  }
-  return read
 }
 
 /** Whether some rows hold something in the columns of some rectangles. */

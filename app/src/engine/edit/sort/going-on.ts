@@ -2,27 +2,17 @@
 // sorted by it is in none then; and what is compared with the year before is compared with another one.
 import { numbersFrom } from '../../core/index.ts'
 import { showsDays } from '../../format/index.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { refsOf, rowRead } from '../lists/shared-formulas.ts'
+import { readInRow } from '../readers/in-row.ts'
 import { isInOrder, type Sorted } from './sort-block.ts'
 
-/** Whether a value of a record is calculated from some columns, also through other cells of its row. */
+/** Whether a value of a record is that of one of some columns, or calculated from them. */
 function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<number>): boolean {
-  const read = new Set([col])
-  // Those that are added are visited, too.
-  for (const c of read) {
-    if (columns.has(c)) return true
-    const cell = sheet.getCell(r, c)
-    const inRow = cell?.isFormula ? rectsRead(cell).filter(({ r1, r2 }) => r1 <= r && r2 >= r) : []
-    for (const rect of inRow) {
-      if (rect.sheet !== sheet) continue
-      for (const { c: other } of cellsIn(sheet, { r1: r, c1: rect.c1, r2: r, c2: rect.c2 })) read.add(other)
-    }
-  }
-  return false
+  const cell = sheet.getCell(r, col)
+  const read = cell?.isFormula ? readInRow(cell) : []
+  return [...columns].some(c => c === col || read.some(({ c1, c2 }) => c1 <= c && c <= c2))
 }
 
 /** Records that are looked at: those of one list are alike. */
