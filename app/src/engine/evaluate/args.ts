@@ -220,16 +220,6 @@ export function eachArg(v: Value, visit: (v: Value, inRef: boolean) => boolean |
   } else if (v !== undefined) visit(v, false)
 }
 
-/** What `eachArg` visits, as a list of [value, from a reference or array]. */
-export function iterArg(v: Value): [Value, boolean][] {
-  const out: [Value, boolean][] = []
-  eachArg(v, (value, inRef) => {
-    out.push([value, inRef])
-    return undefined
-  })
-  return out
-}
-
 /** A single argument as a number. */
 export const num = (v: Value): number | XLError => toNum(deref1(v))
 /** A single argument as a text. */

@@ -4,7 +4,7 @@ import { clamp } from '../../core/numbers.ts'
 import { randomFrom } from '../random-numbers.ts'
 import { missOf } from './descent.ts'
 import type { NonlinearProblem } from './nonlinear.ts'
-import { endedBy, FREE, finish, type Steps, type Watch } from './steps.ts'
+import { endedBy, FREE, type Steps, type Watch } from './steps.ts'
 
 export interface EvolutionOptions {
   x0: readonly number[]
@@ -208,7 +208,3 @@ function swapped(x: readonly number[], wholes: readonly number[], random: () => 
   }
   return next
 }
-
-/** The same at once. */
-export const evolve = (problem: NonlinearProblem, options: EvolutionOptions): EvolutionResult =>
-  finish(evolveSteps(problem, options))

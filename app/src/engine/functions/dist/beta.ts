@@ -75,6 +75,3 @@ function fraction(a: number, b: number, x: number, y: number, ahead: number): nu
   }
   return result
 }
-
-/** The regularized incomplete beta function I_x(a, b). */
-export const betaInc = (x: number, a: number, b: number): number => betaTails(a, b, x, 1 - x).lower

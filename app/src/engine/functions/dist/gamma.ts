@@ -138,7 +138,5 @@ function fractionAbove(a: number, x: number): number {
   return result
 }
 
-/** The regularized lower incomplete gamma function P(a, x). */
-export const gammaInc = (a: number, x: number): number => gammaTails(a, x).lower
 /** The regularized upper incomplete gamma function Q(a, x). */
 export const gammaQ = (a: number, x: number): number => gammaTails(a, x).upper

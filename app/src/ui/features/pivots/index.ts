@@ -255,13 +255,9 @@ const operations = {
   // ---- changing ----
 
   /**
-   * Writes a pivot table with its present fields onto its sheet, inside the caller's step. One that has no room stays
-   * as it was, and the user is told.
+   * Writes pivot tables with their present fields onto their sheets, inside the caller's step. Those that have no room
+   * stay as they were, and one message tells the user.
    */
-  layoutPivot(this: App, sheet: Sheet, pivot: Pivot): void {
-    this.layoutPivots([{ sheet, pv: pivot }])
-  },
-  /** The same for several, with one message for all that have no room. */
   layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
     const before = unseenIn(this)
     const stay = keepInside(this)
