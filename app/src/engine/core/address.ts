@@ -56,6 +56,13 @@ export function parseArea(text: string): Rect | null {
 export const rangeToString = (r1: number, c1: number, r2: number, c2: number): string =>
   r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
 
+/** Rows as messages name them: "row 5", or "rows 5 to 8". */
+export const nameOfRows = (r1: number, r2: number): string =>
+  r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
+/** Columns in the same way: "column B", or "columns B to D". */
+export const nameOfColumns = (c1: number, c2: number): string =>
+  c1 === c2 ? `column ${colToName(c1)}` : `columns ${colToName(c1)} to ${colToName(c2)}`
+
 /** A rectangle as $A$1:$D$20, with both corners also for one cell. */
 export const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
 

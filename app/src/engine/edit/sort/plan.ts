@@ -2,7 +2,7 @@
 // record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A date that is
 // a day after that of another record is its own record's, though, and goes along. Rows that sum up others stay between
 // their groups.
-import { addr, numbersFrom } from '../../core/index.ts'
+import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -144,6 +144,6 @@ export function mergeProblem({ merges }: Sheet, records: Rect): string | null {
   const isInAll = ({ c1, c2 }: Rect): boolean => rowsOf.get(`${c1} ${c2}`) === records.r2 - records.r1 + 1
   const odd = tall ?? own.find(area => !isInAll(area))
   if (!odd) return null
-  const place = `${addr(odd.r1, odd.c1)}:${addr(odd.r2, odd.c2)}`
+  const place = rangeToString(odd.r1, odd.c1, odd.r2, odd.c2)
   return `These rows can't change places, because the cells ${place} are merged and those of other rows aren't. Unmerge them first.`
 }

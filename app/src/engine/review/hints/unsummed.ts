@@ -1,6 +1,6 @@
 // Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total,
 // and what stands between two totals.
-import { colToName } from '../../core/index.ts'
+import { colToName, nameOfColumns, nameOfRows } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isSingle, isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
@@ -72,9 +72,7 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   for (const { r } of beside.slice(0, MOST_BESIDE)) {
     const end = endBefore(sheet, r, cells)
     if (end === null) continue
-    const [from, to] = [colToName(end + 1), colToName(c2)]
-    const columns = from === to ? `column ${to}` : `columns ${from} to ${to}`
-    return `The totals in column ${colToName(c2 + 1)} don't include ${columns}.`
+    return `The totals in column ${colToName(c2 + 1)} don't include ${nameOfColumns(end + 1, c2)}.`
   }
   return null
 }
@@ -126,8 +124,7 @@ function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
   for (let row = r + 1; row <= last; row++) {
     const first = firstLeftOut(row)
     if (first === null) continue
-    const rowsBetween = first === r ? `row ${r + 1}` : `rows ${first + 1} to ${r + 1}`
-    return `The totals in row ${row + 1} don't include ${rowsBetween}.`
+    return `The totals in row ${row + 1} don't include ${nameOfRows(first, r)}.`
   }
   return null
 }

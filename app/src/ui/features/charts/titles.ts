@@ -1,5 +1,5 @@
 // Titles of charts as people type them: a text of their own, or "=Sheet1!$A$1" for what a cell says.
-import { addr, quoteSheet } from '../../../engine/core/index.ts'
+import { quoteSheet, rangeToString } from '../../../engine/core/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { changeAxisTitle } from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
@@ -62,6 +62,6 @@ export function refText(app: App, ref: SheetRef | null | undefined): string {
   if (!ref) return ''
   const { s, r1, c1, r2, c2 } = ref
   const other = s === null || s === undefined || s === app.sheet.uid ? null : app.wb.sheetByUid(s)
-  const cells = r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
+  const cells = rangeToString(r1, c1, r2, c2)
   return other ? `${quoteSheet(other.name)}!${cells}` : cells
 }

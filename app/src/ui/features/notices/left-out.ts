@@ -1,5 +1,6 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
+import { nameOfRows } from '../../../engine/core/index.ts'
 import { contains, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { takeInRecords } from '../../../engine/edit/lists/taking-in.ts'
@@ -28,9 +29,7 @@ const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | '
 }
 
 function textOf({ records, growth, by, end }: LeftOut): string {
-  const { r1 } = records
-  const r2 = end ?? records.r2
-  const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
+  const rows = nameOfRows(records.r1, end ?? records.r2)
   if (by === 'table') return `The table above doesn't include ${rows}.`
   if (by === 'group') return `The total of its group doesn't include ${rows}.`
   if (by === 'formulas' || !growth) return `The formulas of this list are missing in ${rows}.`

@@ -1,6 +1,6 @@
 // Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them
 // read the one where they are now.
-import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { MAX_ROWS, nameOfRows } from '../../../engine/core/index.ts'
 import { bringHome, strayedFormulas } from '../../../engine/edit/readers/strayed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -12,11 +12,9 @@ const SHOWN = 15_000
 
 /** Says which rows among some moved cells still read the sheet that they came from, and offers to change that. */
 export function tellStrayed(app: App, sheet: Sheet, cells: Rect, from: Sheet): void {
-  const rows = strayedFormulas(sheet, cells, from).map(({ r }) => r + 1)
+  const rows = strayedFormulas(sheet, cells, from).map(({ r }) => r)
   if (rows.length === 0) return
-  const [first, last] = [Math.min(...rows), Math.max(...rows)]
-  const where = first === last ? `row ${first}` : `rows ${first} to ${last}`
-  const text = `Formulas in ${where} still read the sheet "${from.name}".`
+  const text = `Formulas in ${nameOfRows(Math.min(...rows), Math.max(...rows))} still read the sheet "${from.name}".`
   if (sheet.protection) {
     toastOfChange(text, SHOWN)
     return

@@ -1,5 +1,5 @@
 // What people are told of records that a command has written, each thing by the notice that knows it.
-import { colToName } from '../../../engine/core/index.ts'
+import { nameOfColumns } from '../../../engine/core/index.ts'
 import { noteReadTogether } from '../../../engine/edit/readers/moved-columns.ts'
 import { lastRead } from '../../../engine/edit/readers/of-lists.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -26,9 +26,8 @@ const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
 
 /** Says that formulas leave some columns out since these stand before those that they read with them. */
 function tellBeforeOthers({ c1, c2 }: Rect): void {
-  const columns = c1 === c2 ? `column ${colToName(c1)}` : `columns ${colToName(c1)} to ${colToName(c2)}`
   toastOfChange(
-    `Formulas that read these columns together don't include ${columns} any more. Click one and press F2 to change that.`,
+    `Formulas that read these columns together don't include ${nameOfColumns(c1, c2)} any more. Click one and press F2 to change that.`,
     12_000,
   )
 }

@@ -1,6 +1,6 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
-import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../../engine/core/index.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/inserted.ts'
 import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
@@ -90,9 +90,8 @@ export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col
 
 /** Says that two lists side by side have lost a row, of which one reads the other. */
 function tellOfTwoLists({ formula, entries: { r1, c1, c2 } }: OfTwoLists): void {
-  const entries = c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r1, c2)}`
   toastOfChange(
-    `Two lists lost a row here, with ${addr(formula.r, formula.c)} and ${entries}. To delete it from one only, undo this, select its cells there, and delete those.`,
+    `Two lists lost a row here, with ${addr(formula.r, formula.c)} and ${rangeToString(r1, c1, r1, c2)}. To delete it from one only, undo this, select its cells there, and delete those.`,
     12_000,
   )
 }
