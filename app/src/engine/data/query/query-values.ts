@@ -21,6 +21,9 @@ import { TYPES } from './labels.ts'
 /** The type of a single value. */
 export type Kind = Exclude<ColumnType, 'any'>
 
+/** Types of columns with numbers that are no times. */
+export const NUMBER_TYPES: ReadonlySet<ColumnType> = new Set(['whole', 'number', 'currency', 'percent'])
+
 export const isBlank = (value: CellValue | undefined): value is null | undefined | '' =>
   value === null || value === undefined || value === ''
 

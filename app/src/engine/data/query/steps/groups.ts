@@ -11,7 +11,7 @@ import type {
   StepOf,
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { cmp, convert, isBlank, isMoment, kindOf } from '../query-values.ts'
+import { cmp, convert, isBlank, isMoment, kindOf, NUMBER_TYPES } from '../query-values.ts'
 import { checkMemory } from '../sources/size.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, placeOf, placesOf, writtenLike } from './table.ts'
@@ -200,8 +200,7 @@ function* turned(
   return { cols: [...kept.map(c => cols[c]!), ...made], rows }
 }
 
-const AMOUNTS: ReadonlySet<ColumnType> = new Set(['whole', 'number', 'currency', 'percent'])
-const contentOf = ({ type }: QueryColumn): ColumnType => (AMOUNTS.has(type) ? 'number' : type)
+const contentOf = ({ type }: QueryColumn): ColumnType => (NUMBER_TYPES.has(type) ? 'number' : type)
 
 /** The columns to turn of later data: a month may have gone, and others may have come that hold the same. */
 function turnedNow(table: QueryTable, { cols: chosen, beside }: StepOf<'unpivot'>): readonly number[] {

@@ -3,6 +3,7 @@ import {
   type ColumnType,
   type FilterParameters,
   isBlank,
+  NUMBER_TYPES,
   type QueryTable,
   shower,
 } from '../../../../engine/data/query/index.ts'
@@ -16,11 +17,10 @@ import type { QueryEditor } from './window.ts'
 /** Different values that the list shows. */
 const MOST_VALUES = 1000
 const WIDTH = 270
-const NUMBERS = new Set<ColumnType>(['number', 'whole', 'currency', 'percent'])
 const TIMES = new Set<ColumnType>(['date', 'datetime', 'time'])
 
 const kindOfFilter = (type: ColumnType): string => {
-  if (NUMBERS.has(type)) return 'Number'
+  if (NUMBER_TYPES.has(type)) return 'Number'
   return TIMES.has(type) ? 'Date' : 'Text'
 }
 
