@@ -126,10 +126,10 @@ export function track(record: TrackRecord, movement: Movement): TrackRecord {
     if (change.sheet !== sheet.name || change.isGone) return change
     const place = movement.cell(change.r, change.c)
     const sorted = change.now && movement.cell(change.now.r, change.now.c)
-    // Its value is gone, or only the cell that it was sorted away from.
+    // Its value is gone. Without the cell that it was typed into, it counts where it is.
     if (change.now ? !sorted : !place) return { ...change, isGone: true }
     const now = change.now && { ...change.now, ...sorted }
-    if (!place) return { ...change, ...now, now: undefined }
+    if (!place) return { ...change, ...now, now }
     if (now) return { ...change, ...place, now }
     return place.r === change.r && place.c === change.c ? change : { ...change, ...place }
   })

@@ -154,6 +154,12 @@ test('a change that is rejected alone goes back where its record was sorted to; 
       ['|||', 'a|yes|10|=C3*2', 'b|no|20|=C4*2', 'c|no|30|=C5*2'],
     ],
     [
+      'sorted, and the row deleted that it was typed into',
+      [type(1, 2, '99'), sort('A'), app => select(app, 'A2').deleteRows()],
+      0,
+      ['b|no|20|=C2*2', 'c|no|30|=C3*2'],
+    ],
+    [
       'cells inserted above',
       [type(2, 1, 'no'), app => app.shiftCells(rect('A2:D2'), 'down', true)],
       0,
@@ -166,6 +172,8 @@ test('a change that is rejected alone goes back where its record was sorted to; 
     for (const step of steps) await step(app)
     assert.equal(rejectAlone(app.wb, alone), 0, what)
     assert.deepEqual(inputsOf(app, `A2:D${left.length + 1}`), left, what)
+    // Deleted rows don't come back.
+    if (left.length < 3) continue
     assert.equal(rejectChange(app.wb, 0, changesOf(app.wb).length), 0, what)
     assert.deepEqual(inputsOf(app, 'A1:D4'), rows, `${what}, all rejected`)
   }
