@@ -3,11 +3,13 @@
 // and in protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
+import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
-import type { Rect } from '../../types.ts'
+import type { Node, Rect } from '../../types.ts'
 import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
 import { setLevel } from '../../workbook/outline.ts'
+import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { fillRecords } from '../tables/calculated.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
@@ -165,6 +167,29 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
 }
 
 /**
+ * Has rules that begin behind inserted rows go on reading as far above each of their cells as before: their first cell
+ * alone is further away now from what stands above the new rows.
+ */
+function keepDistances(sheet: Sheet, at: number, count: number): void {
+  const asBefore = ({ r1, r2 }: Rect): ((tree: Node) => Node) => {
+    const isNear = (r: number): boolean => r < at && r1 - count - r <= r2 - r1
+    const row = (r: number, isFixed: boolean): number => (!isFixed && isNear(r) ? r + count : r)
+    return tree =>
+      mapRefs(tree, ref =>
+        ref.deleted || ref.kind === 'cols' || ref.sheet !== undefined
+          ? ref
+          : { ...ref, r1: row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) },
+      )
+  }
+  const isBehind = (first: Rect | undefined): first is Rect => first !== undefined && first.r1 >= at + count
+  for (const rule of sheet.condFormats) {
+    const [first] = rule.ranges
+    if (isBehind(first)) mapConditionFormulas(rule, asBefore(first))
+  }
+  for (const rule of sheet.validations) if (isBehind(rule.range)) mapValidationFormulas(rule, asBefore(rule.range))
+}
+
+/**
  * Has the rules of lists go on over rows that are about to be inserted among their records: call what it returns once
  * the rows are there.
  */
@@ -173,6 +198,7 @@ export function continuingLists(sheet: Sheet, at: number, count: number, lists =
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   return () => {
     for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
+    keepDistances(sheet, at, count)
   }
 }
 

@@ -232,6 +232,23 @@ test('a row below headings looks like the record under it, and the rules of the 
   assert.deepEqual(sheet.condFormats[0]!.ranges, [range(1, 0, 6, 1)])
 })
 
+test('a rule that begins with the second record goes on comparing each with the one above', () => {
+  for (const [at, formula] of [
+    [1, '=$A4<>$A3'],
+    [2, '=$A4<>$A3'],
+    [3, '=$A3<>$A2'],
+  ] as const) {
+    const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
+    const { condFormats, validations } = app.sheet
+    condFormats.push({ type: 'formula', ranges: [range(2, 0, 4, 1)], formula: '=$A3<>$A2' })
+    validations.push({ type: 'custom', range: range(2, 0, 4, 1), formula: '=$A3<>$A2' })
+    app.setSelection(range(at, 0, at, 0))
+    app.insertRows()
+    const [rule, limit] = [app.sheet.condFormats[0]!, app.sheet.validations[0]!]
+    assert.deepEqual([rule.formula, limit.formula], [formula, formula], `row ${at}`)
+  }
+})
+
 test('rules go on over new records at both ends of a group, and are whole again without subtotals', () => {
   const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'c|40', 'c|50')
   const { sheet, wb } = app
