@@ -6,7 +6,7 @@ import { type AccessibilityIssue, accessibilityIssues } from '../../../engine/re
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { button, stack } from '../../widgets/dialogs.ts'
+import { button, type ModalHandle, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
 import { mayShow } from './finding-places.ts'
@@ -61,6 +61,9 @@ function issueRow(app: App, issue: AccessibilityIssue): HTMLElement {
   return row
 }
 
+/** The results that were shown last. */
+const results = new WeakMap<App, ModalHandle<unknown>>()
+
 const operations = {
   /** Shows what makes the workbook hard to read; one can go on working meanwhile. */
   checkAccessibility(this: App): void {
@@ -74,7 +77,9 @@ const operations = {
     const result = count > 0 ? `${count.toLocaleString('en-US')} found` : 'all clear'
     const list = el('div', { class: 'issues' }, rows.length > 0 ? rows : ALL_CLEAR)
     const body = stack(el('div', null, `Inspection results: ${result}`), list)
-    this.dialogs.modal('Accessibility', body, [{ label: 'Close' }], { width: 380, beside: true })
+    // The results of an earlier check are out of date.
+    results.get(this)?.close(null)
+    results.set(this, this.dialogs.modal('Accessibility', body, [{ label: 'Close' }], { width: 380, beside: true }))
   },
   /** Asks for a text of a few lines; null when cancelled. */
   promptText(this: App, title: string, label: string, value = ''): Promise<string | null> {
