@@ -163,8 +163,8 @@ type Place = { r: number; c: number } | null | undefined
 const isSamePlace = (a: Place, b: Place): boolean => Boolean(a && b && a.r === b.r && a.c === b.c)
 
 /**
- * Rejects the change at a place alone: the old value is put back where the new one went with its record. Returns how many cells had
- * to stay as they are.
+ * Rejects the change at a place alone: the old value is put back where the new one went with its record. Returns how
+ * many cells had to stay as they are.
  */
 export function rejectAlone(wb: Workbook, i: number): number {
   const changes = [...changesOf(wb)]

@@ -182,8 +182,8 @@ export interface StepParameters {
   fillDown: Columns
   fillUp: Columns
   /**
-   * `beside` lists the columns that stayed when the step was made. Later data may bring another column, such as the next
-   * month: it is turned, too, if it holds what the others hold; and one of those may be gone.
+   * `beside` lists the columns that stayed when the step was made. Later data may bring another column, such as the
+   * next month: it is turned, too, if it holds what the others hold; and one of those may be gone.
    */
   unpivot: Columns & { beside?: string[]; attr?: string; value?: string }
   unpivotOther: Columns & { attr?: string; value?: string }

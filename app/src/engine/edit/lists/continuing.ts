@@ -127,8 +127,8 @@ const readersOf = (sheet: Sheet, r: number, c: number): number[] =>
   )
 
 /**
- * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this one
- * or its own went elsewhere when the list was sorted. Or another invoice of a table has the next number already.
+ * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this
+ * one or its own went elsewhere when the list was sorted. Or another invoice of a table has the next number already.
  */
 function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
   const { at, count, first, last, isTable } = rows
@@ -175,8 +175,8 @@ function goOnFromLast(sheet: Sheet, rows: NewRows, c: number, example: number): 
 }
 
 /**
- * Whether new records stand below some that were sorted, and that have no formula in common therefore, or one that would
- * make the new value of a record of which another one is made already.
+ * Whether new records stand below some that were sorted, and that have no formula in common therefore, or one that
+ * would make the new value of a record of which another one is made already.
  */
 function isAmongSorted(sheet: Sheet, known: Known | null, rows: NewRows, c: number): boolean {
   const { at } = rows

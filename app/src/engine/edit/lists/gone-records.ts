@@ -59,8 +59,8 @@ function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
 const MOST_REPEATED = 10
 
 /**
- * Has records that make values of their own of some that go, such as a later date, make them of what these were made of:
- * =A3+1 becomes =(A2+1)+1.
+ * Has records that make values of their own of some that go, such as a later date, make them of what these were
+ * made of: =A3+1 becomes =(A2+1)+1.
  */
 function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1, c2 }: Records): void {
   const records = { r1: first, r2: last }

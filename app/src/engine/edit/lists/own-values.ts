@@ -1,6 +1,6 @@
-// Values that records make of one another, and which stay their own: the day a week after another one, or the next number
-// of an invoice. They don't change when records come between them, go, or are sorted. A balance does, which goes on from
-// whatever stands above it, and so do numbers that count the places.
+// Values that records make of one another, and which stay their own: the day a week after another one, or the next
+// number of an invoice. They don't change when records come between them, go, or are sorted. A balance does, which goes
+// on from whatever stands above it, and so do numbers that count the places.
 import { WHOLE_SHEET } from '../../core/rects.ts'
 import { isDateFormat, isTimeFormat } from '../../format/index.ts'
 import { isComparison, someNode } from '../../parser/index.ts'

@@ -127,13 +127,17 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
 /** What a formula reads of its own sheet. */
 const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
 
-/** Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them. */
+/**
+ * Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them.
+ */
 const isResult = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
   cellsIn(sheet, { r1: r, c1, r2: r, c2 }).every(cell =>
     cell.isFormula ? readHere(cell).every(area => area.r2 < r) : typeof sheet.getValue(r, cell.c) !== 'number',
   )
 
-/** Whether a row is no record itself, but has a formula of its own that tells of records above it, such as one's share. */
+/**
+ * Whether a row is no record itself, but has a formula of its own that tells of records above it, such as one's share.
+ */
 export const tellsOfRecords = (sheet: Sheet, r: number, { r1, c1, c2 }: Rect): boolean =>
   isResult(sheet, r, { c1, c2 }) &&
   cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
@@ -387,8 +391,8 @@ export function summaryRows(sheet: Sheet, records: Rect): number[] {
 }
 
 /**
- * Whether some columns of a row hold a number that no formula there makes. Headings and rows of totals have none, unless
- * a sum was put beside a record.
+ * Whether some columns of a row hold a number that no formula there makes. Headings and rows of totals have none,
+ * unless a sum was put beside a record.
  */
 export const hasTypedNumber = (sheet: Sheet, r: number, { c1, c2 }: Columns = WHOLE_SHEET): boolean =>
   sheet

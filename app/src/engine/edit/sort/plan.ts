@@ -1,7 +1,7 @@
-// What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from the
-// record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A date that is
-// a day after that of another record is its own record's, though, and goes along. Rows that sum up others stay between
-// their groups.
+// What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from
+// the record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A
+// date that is a day after that of another record is its own record's, though, and goes along. Rows that sum up
+// others stay between their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'

@@ -84,7 +84,9 @@ const nameOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): string => `${sheet.name
 /** The records of a list as they are now; null when it is gone. */
 const readRecords = ({ wb }: App, src: PivotSrc): PivotSource | null => pivotSource(wb, { src })
 
-/** Has the state go on with a list that grew or shrank where it stands. Cells that the user selected stay as they are. */
+/**
+ * Has the state go on with a list that grew or shrank where it stands. Cells that the user selected stay as they are.
+ */
 function grow({ wb }: App, state: AnalyzeState): void {
   const { ref, src, isWhole } = state
   const { range } = src

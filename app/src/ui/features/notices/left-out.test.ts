@@ -2021,8 +2021,8 @@ test('days that are counted from the record before stay with their records when 
   app.selectCell(1, 0)
   app.insertRows()
   assert.deepEqual(days(app).slice(1), [4, 18, 25, 25, 1, 8, 15])
-  // Invoices that were sent keep their numbers, too, and a new one gets none of them. Numbers of the places go on, and so
-  // does a loan.
+  // Invoices that were sent keep their numbers, too, and a new one gets none of them. Numbers of the
+  // places go on, and so does a loan.
   for (const [first, step, numbers] of [
     [1001, '+1', [1001, 1004, 1002, 1003]],
     [1, '+1', [1, 2, 3, 4]],
