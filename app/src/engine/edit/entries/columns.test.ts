@@ -163,6 +163,11 @@ test('short times are minutes only beside longer ones, as sports watches write t
       ['4:25.6', '4:31', '75:10'],
       [265.6, 271, 4510],
     ],
+    // Laps below a minute, as swimmers have them.
+    [
+      ['1:02.40', '59.98', '1:00.90', '58.70'],
+      [62.4, 59.98, 60.9, 58.7],
+    ],
     // Hours of work, and what they come to.
     [
       ['38:30', '40:00', '9:15'],

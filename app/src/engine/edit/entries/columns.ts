@@ -102,6 +102,8 @@ class Months {
 
 /** 42:15 or 9:58.3 */
 const SHORT_TIME = /^([0-5]?\d):[0-5]\d(\.\d+)?$/
+/** 59.98, which is a time beside 1:02.40 */
+const SECONDS = /^[1-5]\d\.(\d+)$/
 /** 1:02:30 */
 const LONG_TIME = /^(\d\d?):[0-5]\d:[0-5]\d(?:\.\d+)?$/
 /** Longer texts are no times. */
@@ -119,6 +121,10 @@ class RaceTimes {
   #isOfDay = true
   /** Some are 9:58.3, which can't be hours. */
   #hasDecimals = false
+  /** How many decimals they have, where all have as many. */
+  #places: number | undefined
+  /** All plain numbers of the column could be seconds, as 59.98 is beside 1:02.40. */
+  #haveSeconds = true
   #leastHours = Infinity
   #endsShort = false
   #hasOthers = false
@@ -131,11 +137,24 @@ class RaceTimes {
     if (minutes !== undefined) {
       this.#short++
       if (Number(minutes) >= 24) this.#isOfDay = false
-      if (decimals) this.#hasDecimals = true
+      if (decimals) this.#addPlaces(decimals.length - 1)
     } else if (hours !== undefined) this.#leastHours = Math.min(this.#leastHours, Number(hours))
     else if (/^\d/.test(time)) this.#hasOthers = true
     else return
     this.#endsShort = minutes !== undefined
+  }
+  #addPlaces(places: number): void {
+    if (this.#hasDecimals && places !== this.#places) this.#haveSeconds = false
+    this.#hasDecimals = true
+    this.#places = places
+  }
+  /** Takes a plain number that stands beside them. */
+  addNumber(text: string): void {
+    this.#haveSeconds &&= SECONDS.test(text)
+  }
+  /** Whether a text is a lap of less than a minute. */
+  #isSeconds(text: string): boolean {
+    return this.#hasDecimals && this.#haveSeconds && SECONDS.exec(text)?.[1]?.length === this.#places
   }
   get areSure(): boolean {
     if (this.#hasDecimals) return true
@@ -148,6 +167,7 @@ class RaceTimes {
   typed(text: string): string | null {
     if ((this.#leastHours === Infinity && !this.#hasDecimals) || this.#short === 0) return null
     const time = text.trim()
+    if (this.#isSeconds(time)) return `0:${time}`
     if (!/^\d{1,2}:\d\d$/.test(time)) return null
     if (!this.areSure) return `${time}:00`
     return this.#hasDecimals ? `${time}.0` : `0:${time.padStart(5, '0')}`
@@ -372,6 +392,7 @@ export class ListedColumns {
     const isHeading = column.texts === 0 && (found === 'dottedDay' || (found === 'code' && text.length < 3))
     const kind = isHeading ? 'heading' : found
     column.count(kind, text)
+    if (NUMBERS.has(kind)) column.times.addNumber(text)
     switch (kind) {
       case 'decimal':
         column.decimals.add(text)

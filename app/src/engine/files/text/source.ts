@@ -19,8 +19,11 @@ export interface TextSource {
 /** Whether a cell still is what a field was read as, although it would be written in another way. */
 export type IsUnchanged = (c: number, field: string) => boolean
 
-/** Times without seconds, or without hours, and months with a short year: their column may tell that they mean more. */
-const SHORT = /^\s*(?:\d{1,2}:\d\d(?:[.,]\d+)?|[a-z]+-\d\d)\s*$/i
+/**
+ * Times without seconds, without hours or without minutes, and months with a short year: their
+ * column may tell that they mean more.
+ */
+const SHORT = /^\s*(?:\d{1,2}:\d\d(?:[.,]\d+)?|[1-5]\d[.,]\d+|[a-z]+-\d\d)\s*$/i
 /** Texts of files that may have such a column. */
 const MAY_BE_SHORT = /\d:\d\d[:.]\d|[a-z]-\d\d(?!\d)/i
 const LAP_WITH_COMMA = /\d:\d\d,\d/
@@ -170,7 +173,7 @@ export class SourceLines {
 
   /** What a field of a column was read as: 42:15 among the times of runners as 0:42:15. */
   #meant(c: number, field: string): string {
-    return this.#columns && SHORT.test(field) ? (this.#columns.typed(c, field) ?? field) : field
+    return this.#columns && SHORT.test(field) ? (this.#columns.typed(c, this.#plain(field)) ?? field) : field
   }
 
   #isSame(c: number, field: string | undefined, now: string): boolean {
@@ -189,7 +192,7 @@ export class SourceLines {
     const valueIn = (typed: string): unknown => parseInput(typed).value
     return this.#short
       .values()
-      .every(({ c, field, meant }) => valueIn(columns.typed(c, field) ?? `'${field}`) === valueIn(meant))
+      .every(({ c, field, meant }) => valueIn(columns.typed(c, this.#plain(field)) ?? `'${field}`) === valueIn(meant))
   }
 
   #saysSame(fields: readonly string[], row: readonly string[]): boolean {
