@@ -285,13 +285,19 @@ function isMissed(sheet: Sheet, record: Rect): boolean {
   return found !== null && found.by !== 'formulas' && found.end !== null
 }
 
+/** Whether a record has a blank cell. It is asked without results: those of a long list may still be on their way. */
+function lacksEntry(sheet: Sheet, { r1, c1, c2 }: Rect): boolean {
+  for (let c = c1; c <= c2; c++) if (!sheet.getCell(r1, c)?.input) return true
+  return false
+}
+
 /**
  * Notes what is left out at the ends of some records. Call what this returns once they have changed places: where one
  * without an amount stood, which no total lacked, another may stand now.
  */
 export function noteEnds(app: App, sheet: Sheet, records: Rect): () => void {
   const ends = [records.r2, records.r1].map(r => ({ ...records, r1: r, r2: r }))
-  const complete = ends.filter(end => !isMissed(sheet, end))
+  const complete = ends.filter(end => lacksEntry(sheet, end) && !isMissed(sheet, end))
   return () => {
     const missed = complete.find(end => isMissed(sheet, end))
     if (missed) tellLeftOut(app, sheet, missed)
