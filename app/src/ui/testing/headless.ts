@@ -14,7 +14,7 @@ import { Grid } from '../sheet/grid/index.ts'
 import { wrapText } from '../sheet/grid/wrap.ts'
 import { covering } from '../widgets/busy.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
-import { notices } from '../widgets/index.ts'
+import { type NoticeAction, notices } from '../widgets/elements.ts'
 import { messageBars } from '../widgets/message-bars.ts'
 
 installAll(App)
@@ -39,6 +39,17 @@ const LETTER = 7
 /** Messages shown since the start, the latest last. */
 const told = new WeakMap<App, string[]>()
 export const messagesOf = (app: App): readonly string[] => told.get(app) ?? []
+
+/** Takes the place of `notices.show` in a test: it keeps the notices, the latest last, until they are taken away. */
+export function keptNotices() {
+  const shown: { text: string; run: (() => void) | undefined; isConnected: boolean; remove: () => void }[] = []
+  const show = (text: string, _ms: number, action?: NoticeAction) => {
+    const notice = { text, run: action?.run, isConnected: true, remove: () => void (notice.isConnected = false) }
+    shown.push(notice)
+    return notice
+  }
+  return { shown, show }
+}
 
 const PARTS: WindowParts = {
   grid: app =>

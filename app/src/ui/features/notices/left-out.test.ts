@@ -6,6 +6,7 @@ import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
+import { keptNotices } from '../../testing/headless.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
@@ -1539,18 +1540,8 @@ test('what was typed on grouped sheets is taken in on each of them', t => {
 })
 
 test('a notice goes when what it says is no longer true, and follows its rows', t => {
-  const shown: { isConnected: boolean; text: string; remove(): void }[] = []
-  t.mock.method(notices, 'show', (text: string) => {
-    const notice = {
-      isConnected: true,
-      text,
-      remove() {
-        this.isConnected = false
-      },
-    }
-    shown.push(notice)
-    return notice
-  })
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('1|=A1*2', '2|=A2*2', '3|=A3*2')
   type(app, 'A4', '4')
@@ -2069,19 +2060,8 @@ test('a number that replaces a text is as new to the totals as one in a blank ce
 })
 
 test('a notice names all records that are left out, also once others have come or gone and are back', t => {
-  const shown: { isConnected: boolean; text: string; run: () => void; remove(): void }[] = []
-  t.mock.method(notices, 'show', (text: string, _: number, { run }: NoticeAction) => {
-    const notice = {
-      isConnected: true,
-      text,
-      run,
-      remove() {
-        this.isConnected = false
-      },
-    }
-    shown.push(notice)
-    return notice
-  })
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
   const changes: [change: (app: App) => void, there: string][] = [
@@ -2103,7 +2083,7 @@ test('a notice names all records that are left out, also once others have come o
     app.undo.undo()
     for (let i = 0; i < 3; i++) t.mock.timers.tick(5000)
     assert.deepEqual(said(), here)
-    shown.at(-1)!.run()
+    shown.at(-1)!.run!()
     assert.equal(app.sheet.getValue(6, 0), 21)
   }
 })

@@ -7,7 +7,7 @@ import { keep, parseSaved } from '../../../../engine/parser/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import type { App } from '../../../app.ts'
-import { messagesOf } from '../../../testing/headless.ts'
+import { keptNotices, messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, inputsOf, rect, typeRows } from '../../../testing/sheet-fixture.ts'
 import { notices } from '../../../widgets/index.ts'
 
@@ -671,12 +671,8 @@ test('where three days of each week are listed, a new one is a week after the th
 })
 
 test('who sorts once more while something wrong is shown hears it again, until all is well', t => {
-  const shown: { text: string; isConnected: boolean }[] = []
-  t.mock.method(notices, 'show', (text: string) => {
-    const notice = { text, isConnected: true, remove: () => void (notice.isConnected = false) }
-    shown.push(notice)
-    return notice
-  })
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
   const app = appWithRows('Year|Km|More', '2021|100', '2022|130|=B3-B2', '2023|150|=B4-B3', '2024|190|=B5-B4')
   const steps = [
     [0, -1, true],
