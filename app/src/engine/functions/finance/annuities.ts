@@ -1,6 +1,6 @@
 // Loans and savings with equal payments. Money received is positive, money paid out negative. Every
 // formula is written with (1 + rate)^−n, which cannot overflow, and keeps its digits near rate 0.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 import { growth, growthMinus1, logRatio } from '../dist/elementary.ts'
 import { solveRate } from './solve-rate.ts'
@@ -76,7 +76,7 @@ function cumulative(
     [REQUIRED, REQUIRED, REQUIRED, REQUIRED, REQUIRED, REQUIRED],
     (rate, nper, pv, start, end, type) =>
       rate > 0 && nper > 0 && pv > 0 && start >= 1 && end >= start && end <= nper
-        ? sum(rate, nper, pv, start, Math.floor(end - start) + 1, type)
+        ? sum(rate, nper, pv, start, wholePart(end - start) + 1, type)
         : ERR.NUM,
   )
   def(name, f, ALL)

@@ -1,6 +1,6 @@
 // Depreciation of things that lose their worth over a number of periods. The worth after n periods is
 // a power, so that no period is too far away.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 
 const ALL = { lift: 'all' } as const
@@ -24,9 +24,10 @@ def(
 def(
   'DDB',
   ofNumbers([...COST_SALVAGE_LIFE, REQUIRED, 2], (cost, salvage, life, period, factor) => {
-    if (period < 1) return 0
+    const n = wholePart(period)
+    if (n < 1) return 0
     const share = factor / life
-    const left = cost * Math.max(0, 1 - share) ** (Math.floor(period) - 1)
+    const left = cost * Math.max(0, 1 - share) ** (n - 1)
     return Math.min(left * share, Math.max(0, left - salvage))
   }),
   ALL,
@@ -39,7 +40,7 @@ def(
 def(
   'DB',
   ofNumbers([...COST_SALVAGE_LIFE, REQUIRED, 12], (cost, salvage, life, period, month) => {
-    const n = Math.floor(period)
+    const n = wholePart(period)
     if (n < 1) return 0
     const rate = Math.floor((1 - (salvage / cost) ** (1 / life)) * 1000 + 0.5) / 1000
     const first = (rate * month) / 12

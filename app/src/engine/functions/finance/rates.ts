@@ -1,5 +1,5 @@
 // Interest rates turned into each other, and the time that money takes to grow.
-import { ERR } from '../../core/index.ts'
+import { ERR, wholePart } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 import { growthMinus1, logRatio } from '../dist/elementary.ts'
 
@@ -8,7 +8,7 @@ const ALL = { lift: 'all' } as const
 /** Registers a conversion between a yearly rate and one that is credited several times a year. */
 function conversion(name: string, convert: (rate: number, times: number) => number): void {
   const f = ofNumbers([REQUIRED, REQUIRED], (rate, perYear) => {
-    const times = Math.floor(perYear)
+    const times = wholePart(perYear)
     return rate > 0 && times >= 1 ? convert(rate, times) : ERR.NUM
   })
   def(name, f, ALL)

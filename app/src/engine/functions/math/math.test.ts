@@ -233,11 +233,11 @@ test('sums and differences hide the rounding errors of binary fractions, and not
 
 test('counts and places are the numbers that show, although binary fractions leave them a little beside those', () => {
   check([
-    // 0.29*100 is stored below 29, 1.1*10 above 11, 13 minutes as minutes below 13.
+    // 0.29*100 is stored below 29, 0.07*100 above 7, 13 minutes as minutes below 13.
     ['=LEN(REPT("x",0.29*100))', 29],
     ['=INDEX(SEQUENCE(40),0.29*100)', 29],
     ['=INDEX(SEQUENCE(40),("0:13"+0)*1440)', 13],
-    ['=SMALL(SEQUENCE(40),1.1*10)', 11],
+    ['=SMALL(SEQUENCE(40),0.07*100)', 7],
     ['=CHOOSE(2.3/0.1-20,"a","b","c")', 'c'],
     ['=MONTH(EDATE("1/15/2027",0.57*100-50))', 8],
     ['=DAY(DATE(2027,1,0.29*100))', 29],
@@ -247,5 +247,11 @@ test('counts and places are the numbers that show, although binary fractions lea
     ['=ROMAN(0.29*100)', 'XXIX'],
     ['=RANDBETWEEN(29,0.29*100)', 29],
     ['=BASE(2^52,10)', '4503599627370496'],
+    ['=QUARTILE(SEQUENCE(5),0.3/0.1)', 4],
+    ['=QUARTILE.EXC(SEQUENCE(7),0.3/0.1)', 6],
+    ['=DDB(1000,0,4,0.3/0.1)', 125],
+    ['=DB(1000,100,4,0.3/0.1)=DB(1000,100,4,3)', true],
+    ['=EFFECT(0.12,0.3/0.1)=EFFECT(0.12,3)', true],
+    ['=CUMPRINC(0.01,60,1000,1,0.29*100)=CUMPRINC(0.01,60,1000,1,29)', true],
   ])
 })

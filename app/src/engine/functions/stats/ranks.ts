@@ -1,5 +1,15 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
-import { compareNumbers, countPassing, ERR, isErr, round15, toNum, wholeAbove, type XLError } from '../../core/index.ts'
+import {
+  compareNumbers,
+  countPassing,
+  ERR,
+  isErr,
+  round15,
+  toNum,
+  wholeAbove,
+  wholePart,
+  type XLError,
+} from '../../core/index.ts'
 import { def, finite, lift1, num, numbersOf } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { sorted } from './remembered.ts'
@@ -53,8 +63,8 @@ function exclusive(order: Float64Array, p: number): number | XLError {
 
 ofSorted('PERCENTILE PERCENTILE.INC', inclusive)
 ofSorted('PERCENTILE.EXC', exclusive)
-ofSorted('QUARTILE QUARTILE.INC', (order, quart) => inclusive(order, Math.trunc(quart) / 4))
-ofSorted('QUARTILE.EXC', (order, quart) => exclusive(order, Math.trunc(quart) / 4))
+ofSorted('QUARTILE QUARTILE.INC', (order, quart) => inclusive(order, wholePart(quart) / 4))
+ofSorted('QUARTILE.EXC', (order, quart) => exclusive(order, wholePart(quart) / 4))
 
 /** Registers a ranking; `rank` knows how many entries are better than the number and how many equal it. */
 function ranking(names: string, rank: (better: number, equal: number) => number): void {
