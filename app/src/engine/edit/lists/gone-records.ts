@@ -124,7 +124,7 @@ function without(
  * the next one that is left. At the end of the list they begin as the one did that was there. All rows that go are
  * given in order, also those outside the list.
  */
-export function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
+function readPast(sheet: Sheet, rows: readonly number[], records: Records): void {
   const { first, last, c1, c2 } = records
   const own = rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1))
   const runs = runsOf(own)

@@ -2,7 +2,7 @@
 // number of an invoice. They don't change when records come between them, go, or are sorted. A balance does, which goes
 // on from whatever stands above it, and so do numbers that count the places.
 import { WHOLE_SHEET } from '../../core/rects.ts'
-import { isDateFormat, isTimeFormat } from '../../format/index.ts'
+import { showsDays } from '../../format/index.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Formula } from '../../workbook/formula.ts'
@@ -87,10 +87,8 @@ export const isOwnValue = (sheet: Sheet, formula: Reader, records: Rows): boolea
  * Whether a formula makes the day of its own record from that of another one, as each Sunday is a week after the one
  * before. Other records that come between them don't change it.
  */
-export function isOwnDay(sheet: Sheet, formula: Reader): boolean {
-  const code = sheet.getStyle(formula.r, formula.c).numFmt
-  return isDateFormat(code) && !isTimeFormat(code) && isLink(formula, WHOLE_SHEET)
-}
+export const isOwnDay = (sheet: Sheet, formula: Reader): boolean =>
+  showsDays(sheet.getStyle(formula.r, formula.c).numFmt) && isLink(formula, WHOLE_SHEET)
 
 /** The same of a number that is one more than another one, as those of invoices are. */
 export const isOwnNumber = (sheet: Sheet, formula: Reader, records: Rows): boolean =>

@@ -1,6 +1,6 @@
 // What sorting does to formulas that go on from the record above. A balance runs in the new order, but a list that was
 // sorted by it is in none then; and what is compared with the year before is compared with another one.
-import { numbersFrom } from '../../core/index.ts'
+import { isYear, numbersFrom } from '../../core/index.ts'
 import { showsDays } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -19,11 +19,8 @@ function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<n
 const LOOKED_AT = 200
 
 /** Whether a cell has a year, or shows a day. */
-function isTime(sheet: Sheet, r: number, c: number, value: unknown): boolean {
-  if (typeof value !== 'number') return false
-  const isYear = Number.isInteger(value) && value >= 1900 && value < 2100
-  return isYear || showsDays(sheet.getStyle(r, c).numFmt)
-}
+const isTime = (sheet: Sheet, r: number, c: number, value: unknown): value is number =>
+  isYear(value) || (typeof value === 'number' && showsDays(sheet.getStyle(r, c).numFmt))
 
 /** Whether the years or days of some column rise from one record to the next. */
 function risesInTime(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
@@ -32,8 +29,8 @@ function risesInTime(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
     let latest = -Infinity
     for (const r of numbersFrom(r1, last)) {
       const value = sheet.getValue(r, c)
-      if (!isTime(sheet, r, c, value) || (value as number) < latest) return false
-      latest = value as number
+      if (!isTime(sheet, r, c, value) || value < latest) return false
+      latest = value
     }
     return latest > (sheet.getValue(r1, c) as number)
   }

@@ -92,6 +92,6 @@ export const sortedCols = (sheet: Sheet, cols: readonly number[], keys: readonly
     cols,
     keys.map(({ row, col = 0, dir = 1 }) => {
       const values = cols.map(c => sheet.getValue(row ?? col, c))
-      return (i, j) => compareValues(values[i]!, values[j]!) * dir
+      return byValue(values, dir, false)
     }),
   )

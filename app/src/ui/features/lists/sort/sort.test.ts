@@ -132,6 +132,17 @@ test('colours come first in the order that the rows had', () => {
   assert.deepEqual(inputsOf(app, 'A1:A4'), ['1', '3', '2', '4'])
 })
 
+test('columns with a blank cell in the row that they are sorted by come last in both directions', () => {
+  const app = appWithRows('3||-1|2', 'c|x|a|b')
+  for (const [dir, order] of [
+    [1, 'a|b|c|x'],
+    [-1, 'c|b|a|x'],
+  ] as const) {
+    app.sortRange(rect('A1:D2'), [{ row: 0, dir }], false, false)
+    assert.deepEqual(inputsOf(app, 'A2:D2'), [order])
+  }
+})
+
 test('columns are sorted by rows, with their notes', () => {
   const app = appWithRows('Q|c|a|b', '=B2|3|1|2')
   app.sheet.comments.set(KEY(0, 1), { text: 'Third', author: '' })
@@ -653,6 +664,22 @@ test('many new records of a long sorted table have numbers of their own', () => 
   for (let r = last + 1; r <= last + 9; r++) {
     app.commitEdit({ uid: sheet.uid, r, c: 1 }, '7')
     assert.equal(sheet.getValue(r, 0), 1000 + r)
+  }
+})
+
+test('a new record of a table comes between times, also in minutes and seconds, but not between days', () => {
+  const cases = [
+    ['h:mm', '=A4+0.001'],
+    ['mm:ss', '=A4+0.001'],
+    ['yyyy-mm-dd', '=A3+0.001'],
+  ] as const
+  for (const [numFmt, next] of cases) {
+    const app = appWithRows('Start|Who', '0.5|a', '=A2+0.001|b', '=A3+0.001|c', '=A4+0.001|d', '=A5+0.001|e')
+    for (let r = 1; r < 6; r++) app.wb.setStyle(app.sheet, r, 0, { numFmt })
+    app.doCreateTable(rect('A1:B6'), true, null)
+    app.selectCell(3, 0)
+    app.insertRows()
+    assert.deepEqual(inputsOf(app, 'A4:A5'), ['=A3+0.001', next], numFmt)
   }
 })
 
