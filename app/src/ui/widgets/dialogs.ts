@@ -59,6 +59,8 @@ export interface FormOptions {
   width?: number
   /** Runs at OK, before the form closes. */
   check?: () => unknown
+  /** As for dialogs. */
+  interrupts?: boolean
 }
 
 export interface QuestionOptions {
@@ -402,21 +404,17 @@ export class Dialogs {
    * false, as `complain` does, keeps the form open.
    */
   async form(title: string, body: HTMLElement, options: FormOptions = {}): Promise<boolean> {
-    const { ok = 'OK', cancel = 'Cancel', width, check } = options
+    const { ok = 'OK', cancel = 'Cancel', check, ...look } = options
     const run = async (): Promise<boolean | undefined> => ((await check?.()) === false ? false : undefined)
     const buttons = [
       { label: ok, primary: true, value: true, run },
       { label: cancel, value: false },
     ]
-    return (await this.modal<boolean>(title, body, buttons, { width }).promise) === true
+    return (await this.modal<boolean>(title, body, buttons, look).promise) === true
   }
   /** Asks; true only for the OK button. */
-  async confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
-    const buttons = [
-      { label: ok, primary: true, value: true },
-      { label: 'Cancel', value: false },
-    ]
-    return (await this.modal(title, message(text), buttons, this.comesBetween()).promise) === true
+  confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
+    return this.form(title, message(text), { ok, ...this.comesBetween() })
   }
   /** Asks with one button per label; Enter chooses the first or `usual`. Null when closed without an answer. */
   async choice<L extends string>(
