@@ -2,11 +2,12 @@
 // below headings, or below the subtotal of another group, are like the record under them. They get formulas in tables
 // and in protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
 import { setLevel } from '../../workbook/outline.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
@@ -168,25 +169,25 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
 
 /**
  * Has rules that begin behind inserted rows go on reading as far above each of their cells as before: their first cell
- * alone is further away now from what stands above the new rows.
+ * alone is further away now from what stands above the new rows. These may be rows of some cells only, such as a table.
  */
-function keepDistances(sheet: Sheet, at: number, count: number): void {
+export function keepDistances(sheet: Sheet, at: number, count: number, cells: Rect = WHOLE_SHEET): void {
   const asBefore = ({ r1, r2 }: Rect): ((tree: Node) => Node) => {
     const isNear = (r: number): boolean => r < at && r1 - count - r <= r2 - r1
     const row = (r: number, isFixed: boolean): number => (!isFixed && isNear(r) ? r + count : r)
     return tree =>
       mapRefs(tree, ref =>
-        ref.deleted || ref.kind === 'cols' || ref.sheet !== undefined
+        ref.deleted || ref.kind === 'cols' || sheetOf(ref, sheet) !== sheet || ref.c1 < cells.c1 || ref.c2 > cells.c2
           ? ref
           : { ...ref, r1: row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) },
       )
   }
-  const isBehind = (first: Rect | undefined): first is Rect => first !== undefined && first.r1 >= at + count
-  for (const rule of sheet.condFormats) {
-    const [first] = rule.ranges
-    if (isBehind(first)) mapConditionFormulas(rule, asBefore(first))
-  }
-  for (const rule of sheet.validations) if (isBehind(rule.range)) mapValidationFormulas(rule, asBefore(rule.range))
+  // Of a rule that reaches beyond these cells only a part has moved.
+  const isWithin = ({ c1, c2 }: Rect): boolean => c1 >= cells.c1 && c2 <= cells.c2
+  const isBehind = ([first, ...others]: readonly Rect[]): boolean =>
+    first !== undefined && first.r1 >= at + count && first.r1 <= cells.r2 && [first, ...others].every(isWithin)
+  for (const rule of sheet.condFormats) if (isBehind(rule.ranges)) mapConditionFormulas(rule, asBefore(rule.ranges[0]!))
+  for (const rule of sheet.validations) if (isBehind([rule.range])) mapValidationFormulas(rule, asBefore(rule.range))
 }
 
 /**

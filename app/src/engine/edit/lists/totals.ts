@@ -214,9 +214,8 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
     countIn(c) > MOST_BESIDE ? null : cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(cell => cell.hasInput)
   // A label beside the sum, which may name what it sums up, stands in a column without records.
   const isOfRecord = (cell: Cell): boolean =>
-    rectsRead(cell).some(
+    readHere(cell).some(
       area =>
-        area.sheet === sheet &&
         area.r1 === cell.r &&
         area.r2 === cell.r &&
         area.c1 >= c1 &&
@@ -224,9 +223,7 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
         countIn(area.c1) > countIn(cell.c),
     )
   const sumsUpLeft = (cell: Cell): boolean =>
-    !!cell.f &&
-    isSingle(cell) &&
-    rectsRead(cell).some(area => area.sheet === sheet && area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
+    !!cell.f && isSingle(cell) && readHere(cell).some(area => area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
   /** Whether labelled cells go on from a sum of what stands beside them: a budget, and what is left of it. */
   const areOfSum = (cells: readonly Cell[], c: number): boolean => {
     const labels = c > c1 + 1 ? filledIn(c - 1) : null
@@ -340,7 +337,7 @@ const repeatsAcross = ({ sheet, r, c, f }: Cell, right: 1 | -1): boolean => {
 /** The columns among some numbers of a row that add up others of them, as quarters do months; ascending. */
 export function totalsAcross(sheet: Sheet, numbers: Rect): number[] {
   const readsOwnRow = (cell: Cell): boolean => {
-    const own = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= cell.r && cell.r <= rect.r2)
+    const own = readHere(cell).filter(({ r1, r2 }) => r1 <= cell.r && cell.r <= r2)
     return own.reduce((cells, { c1, c2 }) => cells + c2 - c1 + 1, 0) > 1
   }
   return cellsIn(sheet, numbers)

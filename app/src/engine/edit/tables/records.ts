@@ -13,6 +13,7 @@ import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
 import { readPastInTables, takeOut } from '../lists/gone-records.ts'
+import { keepDistances } from '../lists/inserted.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
@@ -63,6 +64,7 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
   else wb.tablesChanged()
   formatRecords(sheet, table, r, count)
   fillRecords(sheet, table, r, count, true)
+  keepDistances(sheet, r, count, table)
 
   const moving = way === 'sheet' ? { ...WHOLE_SHEET, r1: r } : below(table, r)
   return rect => {
@@ -113,6 +115,7 @@ export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
   if (!insert) readPastInTables(sheet, [...numbersFrom(r1, r2)], area)
   shiftCells(sheet, area, 'down', insert)
   if (!insert) return
+  keepDistances(sheet, r1, r2 - r1 + 1, { ...area, r2: MAX_ROWS - 1 })
   for (const table of sheet.tables) {
     const isWithin = table.c1 >= c1 && table.c2 <= c2 && r1 >= dataR1(table) && r2 <= dataR2(table)
     if (isWithin) fillRecords(sheet, table, r1, r2 - r1 + 1, true)

@@ -85,7 +85,7 @@ export function pointedAmount(text: string): TypingHint | null {
  */
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.
-  if (numberOfText(text) !== null || /^\+\d+ /.test(text) || isPhone(text)) return null
+  if (/^\+\d+ /.test(text)) return null
   const amount = foreignAmount(text)
   if (amount !== null) {
     // Another sign or currency is news.

@@ -249,6 +249,26 @@ test('a rule that begins with the second record goes on comparing each with the 
   }
 })
 
+test('such a rule does so after records of a table or a few cells are inserted there', () => {
+  for (const isTable of [true, false]) {
+    const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
+    if (isTable) app.wb.addTable(app.sheet, range(0, 0, 4, 1))
+    app.sheet.condFormats.push({ type: 'formula', ranges: [range(2, 0, 4, 1)], formula: '=$A3<>$A2' })
+    app.setSelection(range(2, 0, 2, 1))
+    assert.ok(isTable ? app.insertTableRows() : app.shiftCells(range(2, 0, 2, 1), 'down', true))
+    assert.equal(app.sheet.condFormats[0]!.formula, '=$A4<>$A3')
+  }
+})
+
+test('such a rule may name its own sheet', () => {
+  const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
+  const { condFormats, name } = app.sheet
+  condFormats.push({ type: 'formula', ranges: [range(2, 0, 4, 1)], formula: `=$A3<>${name}!$A2` })
+  app.setSelection(range(2, 0, 2, 0))
+  app.insertRows()
+  assert.equal(app.sheet.condFormats[0]!.formula, `=$A4<>${name}!$A3`)
+})
+
 test('rules go on over new records at both ends of a group, and are whole again without subtotals', () => {
   const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'c|40', 'c|50')
   const { sheet, wb } = app
