@@ -180,6 +180,8 @@ const LAP = /^(\d{1,4}(?::[0-5]\d){1,2}),(\d+)$/
  * one with blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
+  // Most texts are words.
+  if (!/\d/.test(field)) return null
   const text = withNearMinus(joinedAmount(field.trim())).replace(DASH_FOR_CENTS, '')
   if (LAP.test(text)) return text.replace(',', '.')
   const plain = plainWithPoint(text)

@@ -225,6 +225,8 @@ export function ordinaryAmount(field: string): string {
 
 /** The same for a field of a list that arrives, where an amount may also have its minus apart: - 5.00 €. */
 export function listedAmount(field: string): string {
+  // Most texts are words.
+  if (!/\d/.test(field)) return field
   const near = withNearMinus(field)
   if (near === field) return ordinaryAmount(field)
   const typed = ordinaryAmount(near)

@@ -28,7 +28,7 @@ export class PhoneColumns {
   add(c: number, field: string, typed: string | null): void {
     const phones = this.#phones[c] ?? 0
     const amounts = this.#amounts[c] ?? 0
-    if (typed === null || (amounts > MANY_AMOUNTS && amounts > phones)) return
+    if (typed === null || !/\d/.test(field) || (amounts > MANY_AMOUNTS && amounts > phones)) return
     if (isPhone(field)) this.#phones[c] = phones + 1
     else if (WITH_PREFIX.test(field) || PHONE_ABROAD.test(field.trim())) this.#phones[c] = phones + LEAST_PHONES
     else if (EITHER.test(field)) this.#either[c] = (this.#either[c] ?? 0) + 1

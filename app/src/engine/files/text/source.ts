@@ -24,9 +24,16 @@ export type IsUnchanged = (c: number, field: string) => boolean
  * column may tell that they mean more.
  */
 const SHORT = /^\s*(?:\d{1,2}:\d\d(?:[.,]\d+)?|[1-5]\d[.,]\d+|[a-z]+-\d\d)\s*$/i
-/** Texts of files that may have such a column. */
-const MAY_BE_SHORT = /\d:\d\d[:.]\d|[a-z]-\d\d(?!\d)/i
+/** Texts of files that may have such months, or short times beside longer ones or laps. */
+const MAY_HAVE_MONTHS = /(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*-\d\d(?!\d)/i
+const SHORT_TIME = /(?<![\d:])\d\d?:\d\d(?![\d:])/
+const OTHER_TIME = /\d:\d\d[:.]\d/
 const LAP_WITH_COMMA = /\d:\d\d,\d/
+
+/** Whether a text may have columns that make more of their fields: only then it is worth reading these. */
+const mayBeShort = ({ text, signs }: TextSource): boolean =>
+  MAY_HAVE_MONTHS.test(text) ||
+  (SHORT_TIME.test(text) && (OTHER_TIME.test(text) || (signs.decimal === ',' && LAP_WITH_COMMA.test(text))))
 
 /** Lines that are passed over in search of the one that a changed row was. */
 const MOST_PASSED = 5
@@ -76,14 +83,13 @@ export class SourceLines {
   }
 
   /**
-   * Looks through a text, with pauses at which nothing is written yet. Without `mayBeShort`, fields that only their
+   * Looks through a text, with pauses at which nothing is written yet. Without `keepsShort`, fields that only their
    * column explains are written so that they need no explanation.
    */
-  static *reading(source: TextSource, mayBeShort = true): Generator<number, SourceLines> {
+  static *reading(source: TextSource, keepsShort = true): Generator<number, SourceLines> {
     const lines = new SourceLines(source)
     const { text, signs } = source
-    if (mayBeShort && (MAY_BE_SHORT.test(text) || (signs.decimal === ',' && LAP_WITH_COMMA.test(text))))
-      lines.#columns = (yield* columnsOfText(text, signs)).columns
+    if (keepsShort && mayBeShort(source)) lines.#columns = (yield* columnsOfText(text, signs)).columns
     const reader = new DelimitedText(text, signs.separator)
     for (let record = reader.next(), i = 0; record; record = reader.next(), i++) {
       lines.#starts.push(reader.at)
