@@ -253,3 +253,24 @@ test('what advises to undo a change goes when that is done, so that nobody undoe
   await undo()
   assert.equal(await advice.count(), 0)
 })
+
+test('what is said about rows names their sheet while another one shows', async () => {
+  await show([['3'], ['4'], ['5'], ['', '', '=SUM(A1:A3)']])
+  await page.evaluate(() => app.selectCell(3, 0))
+  await page.keyboard.type('6')
+  await page.keyboard.press('Enter')
+  const said = "The totals of this list don't include row 4."
+  const notice = page.locator('.toast', { hasText: said })
+  const texts = [await notice.innerText()]
+  for (const step of [1, -1] as const) {
+    await page.evaluate(step => {
+      if (app.wb.sheets.length === 1) app.insertSheet()
+      else app.cycleSheet(step)
+    }, step)
+    texts.push(await notice.innerText())
+  }
+  assert.deepEqual(
+    texts.map(text => text.slice(0, text.indexOf(said))),
+    ['', 'On "Sheet1": ', ''],
+  )
+})

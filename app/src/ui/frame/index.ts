@@ -4,7 +4,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App, ViewMode } from '../app.ts'
 import { extend } from '../compose.ts'
 import { icon } from '../widgets/icons/index.ts'
-import { byId, choiceMade } from '../widgets/index.ts'
+import { byId, choiceMade, noteSheet } from '../widgets/index.ts'
 import { buildFormulaBar, showAddress, showSelectedText, toggleExpanded } from './formula-bar.ts'
 import { saySelection } from './spoken-cell.ts'
 import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'
@@ -89,6 +89,7 @@ const operations = {
   refreshUI(this: App): void {
     if (!this.grid) return
     this.leaveHiddenSheet()
+    noteSheet(this.sheet)
     this.applyThemeToUI()
     this.renderWatch()
     if (!this.capturing) this.renderSelPane()

@@ -14,8 +14,8 @@ import { Grid } from '../sheet/grid/index.ts'
 import { wrapText } from '../sheet/grid/wrap.ts'
 import { covering } from '../widgets/busy.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
-import { type NoticeAction, notices } from '../widgets/elements.ts'
 import { messageBars } from '../widgets/message-bars.ts'
+import { type NoticeAction, notices } from '../widgets/notices.ts'
 
 installAll(App)
 Object.assign(notices, { show: () => null, uncover() {} })

@@ -39,11 +39,15 @@ function amountIn(text: string): string | null {
   return amount === null || numberOfText(amount) === null ? null : amount
 }
 
+/** +49 170 123 */
+const WITH_COUNTRY = /^\s*\+\d+ \d/
+
 /**
  * The number of an amount as other countries write it, EUR 12 or 1.250,00, as it is typed here; null for all others.
  */
 export function foreignAmount(text: string): string | null {
-  if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null || isPhone(text)) return null
+  if (text.length > LONGEST_AMOUNT || !/\d/.test(text) || numberOfText(text) !== null) return null
+  if (isPhone(text) || WITH_COUNTRY.test(text)) return null
   const typed = ordinaryAmount(text)
   if (typed !== text) return typed
   const whole = text.trim().replace(SPACED_GROUP, '')
@@ -84,8 +88,6 @@ export function pointedAmount(text: string): TypingHint | null {
  * currency, or a date that can only have the day first; null for all others.
  */
 export function howToType(text: string): TypingHint | null {
-  // "+49 170 123" is a phone number.
-  if (/^\+\d+ /.test(text)) return null
   const amount = foreignAmount(text)
   if (amount !== null) {
     // Another sign or currency is news.

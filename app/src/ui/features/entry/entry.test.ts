@@ -9,7 +9,7 @@ import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
-import { type NoticeAction, notices } from '../../widgets/elements.ts'
+import { type NoticeAction, notices } from '../../widgets/notices.ts'
 import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
@@ -437,6 +437,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     [['134[3]', '3', '=SUM(A1:A2)'], ['"134[3]" in A1 is a text, which sums leave out. For the number, type 134.']],
     [['1,234¹', '3', '=SUM(A1:A2)'], ['"1,234¹" in A1 is a text, which sums leave out. For the number, type 1,234.']],
     [['10³', '3', '=SUM(A1:A2)'], []],
+    [['+49 170 123', '3', '=SUM(A1:A2)'], []],
     [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. For minus 6, type -6.']],
     [
       ['12', '- 29.70', '=SUM(A1:A2)'],

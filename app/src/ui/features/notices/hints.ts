@@ -26,7 +26,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { notices } from '../../widgets/index.ts'
+import { notices, toastOfCells } from '../../widgets/index.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 
 /** Milliseconds that the notices stay. */
@@ -117,7 +117,10 @@ function offerText(app: App, sheet: Sheet, home: CellAt, typed: string, value: n
     app.withItsGroup(uid, 'Typing', each => keepOn(app, each, entries))
     app.grid.canvas.focus()
   }
-  const notice = notices.show(`"${typed}" was taken as ${what}.`, DECIDING_TIME, { label: `Keep ${typed}`, run: keep })
+  const notice = toastOfCells(sheet, `"${typed}" was taken as ${what}.`, DECIDING_TIME, {
+    label: `Keep ${typed}`,
+    run: keep,
+  })
   offered.set(app, (offered.get(app) ?? new Map()).set(kind, { entries, notice }))
   return true
 }
@@ -134,8 +137,11 @@ function isBeingSaid(app: App, { of }: TypingHint): boolean {
  */
 export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
   if (!hint || isBeingSaid(app, hint) || !isFirst(app, hint.kind)) return false
-  const notice = notices.show(hint.text, READING_TIME)
-  if (home) shown.set(app, { ...home, input: inputAt(app, home), notice })
+  const sheet = home && app.wb.sheetByUid(home.uid)
+  if (sheet) {
+    const notice = toastOfCells(sheet, hint.text, READING_TIME)
+    shown.set(app, { ...home, input: inputAt(app, home), notice })
+  } else notices.show(hint.text, READING_TIME)
   return true
 }
 

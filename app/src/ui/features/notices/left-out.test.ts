@@ -8,7 +8,7 @@ import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { keptNotices } from '../../testing/headless.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
-import { type NoticeAction, notices } from '../../widgets/elements.ts'
+import { type NoticeAction, notices } from '../../widgets/notices.ts'
 
 const firstSentence = (text: string): string => text.split(/(?<=\.) /)[0]!
 

@@ -12,7 +12,7 @@ import { followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { notices } from '../../widgets/index.ts'
+import { toastOfCells } from '../../widgets/index.ts'
 import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
 import { noteNearest } from './nearest.ts'
 
@@ -234,9 +234,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   if (before?.isUnheard && isOpen(before) && !isIncluded) sayAfterOthers(app, before)
   before?.notice?.remove()
   const say = (): HTMLElement | null => {
-    if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
+    if (!found) return toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
     // Formulas of a protected sheet stay as they are.
-    if (sheet.protection) return notices.show(text, 8000)
+    if (sheet.protection) return toastOfCells(sheet, text, 8000)
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === found.end ? 'Include it' : 'Include them'
     // A chart is to show all that the records have by then.
     const missed = { ...(found.by === 'others' ? rows : cells), r1: rows.r1, r2: found.end ?? rows.r2 }
@@ -247,7 +247,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
       const mayLackMore = found.by === 'formulas' || written.r1 < written.r2
       if (now && mayLackMore && (leftOut(now, written) || unsummedIn(now, written))) tellLeftOut(app, now, written)
     }
-    return notices.show(text, SHOWN, { label, run })
+    return toastOfCells(sheet, text, SHOWN, { label, run })
   }
   const isTrue = (now: Sheet, place: Rect): boolean => {
     if (!found) return unsummedIn(now, place) !== null

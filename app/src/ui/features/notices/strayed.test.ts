@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
-import { type NoticeAction, notices } from '../../widgets/elements.ts'
+import { type NoticeAction, notices } from '../../widgets/notices.ts'
 
 test('a record that is moved into the list of another sheet can read that one', async t => {
   const show = t.mock.method(notices, 'show', () => null)

@@ -24,7 +24,7 @@ import { noteShifts } from '../../../engine/workbook/structure.ts'
 import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { endToastsOfChanges } from '../../widgets/elements.ts'
+import { endToastsOfChanges } from '../../widgets/notices.ts'
 import { type Scope, WORKBOOK } from './scope.ts'
 
 export { cellsIn } from '../../../engine/snapshot/cells.ts'
@@ -92,6 +92,18 @@ export interface ChangeFollower {
   end(app: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void
 }
 export const changeFollowers: ChangeFollower[] = []
+
+/** Has something looked at again in a window that shows it, once no change has come for some milliseconds. */
+export function followPaused(ms: number, isShown: (app: App) => boolean, look: (app: App) => void): void {
+  const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
+  changeFollowers.push({
+    begin: () => {},
+    end(app) {
+      clearTimeout(waiting.get(app))
+      if (isShown(app)) waiting.set(app, setTimeout(look, ms, app))
+    },
+  })
+}
 
 /** The copied cells stand elsewhere: they are pasted as they were when they were copied. */
 function leaveCopied({ clip }: App): void {

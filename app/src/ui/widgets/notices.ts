@@ -1,0 +1,107 @@
+// Notices: short texts that pass by in a corner of the page, some with a button. They refuse and ask nothing.
+import { byId, el, removeAfter } from './elements.ts'
+
+/** What a notice offers to do about what it says. */
+export interface NoticeAction {
+  label: string
+  run: () => void
+}
+
+/** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
+export const notices = {
+  show(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
+    const act = (): void => {
+      notice.remove()
+      action?.run()
+    }
+    const button = action && el('button', { type: 'button', onClick: act }, action.label)
+    const notice = el('div', { class: 'toast', role: 'status' }, el('span', null, text), button)
+    const all = byId('toasts')
+    if (!all.hasChildNodes()) all.classList.remove('high')
+    // Said again, it takes the place of the first time.
+    for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
+    all.append(notice)
+    removeAfter(notice, ms)
+    return notice
+  },
+  /** Has the notices step off a place on the page where the user works, which is only asked for when there are any. */
+  uncover(placeOf: () => DOMRect): void {
+    const all = byId('toasts')
+    if (!all.hasChildNodes()) return
+    const [place, box] = [placeOf(), all.getBoundingClientRect()]
+    const isCovered =
+      place.left < box.right && place.right > box.left && place.top < box.bottom && place.bottom > box.top
+    if (isCovered) all.classList.toggle('high')
+  },
+}
+
+/** Shows a passing notice for a time in milliseconds, with a button when it offers something. */
+export const toast = (text: string, ms = 3200, action?: NoticeAction): void => void notices.show(text, ms, action)
+
+interface SheetName {
+  readonly uid: number
+  readonly name: string
+}
+/** What a notice is about that speaks of cells. */
+interface About {
+  readonly sheet: SheetName | null
+  readonly isOfChange: boolean
+}
+/** The sheet that shows; null without a page. */
+let front: SheetName | null = null
+const ofCells = new Map<HTMLElement, About>()
+
+/** Has a notice begin with the name of its sheet, as long as another one shows: that has such cells, too. */
+function nameSheet(notice: HTMLElement, { sheet }: About): void {
+  const named = notice.querySelector('.ofSheet')
+  if (!sheet || sheet.uid === front?.uid) named?.remove()
+  else if (!named) notice.prepend(el('span', { class: 'ofSheet' }, `On "${sheet.name}": `))
+}
+
+/** Call it whenever another sheet may show. */
+export function noteSheet({ uid, name }: SheetName): void {
+  front = { uid, name }
+  for (const [notice, about] of ofCells) {
+    if (notice.isConnected) nameSheet(notice, about)
+    else ofCells.delete(notice)
+  }
+}
+
+function showOfCells(text: string, ms: number, action: NoticeAction | undefined, about: About): HTMLElement | null {
+  const notice = notices.show(text, ms, action)
+  if (notice) ofCells.set(notice, about)
+  if (notice && front) nameSheet(notice, about)
+  return notice
+}
+
+/** Says something about cells of a sheet, such as which rows a total leaves out. */
+export const toastOfCells = (
+  { uid, name }: SheetName,
+  text: string,
+  ms: number,
+  action?: NoticeAction,
+): HTMLElement | null => showOfCells(text, ms, action, { sheet: { uid, name }, isOfChange: false })
+
+/**
+ * Says something about the change that was just made to the sheet that shows. It goes when that is undone: it would be
+ * untrue then, and who followed its advice to undo would undo more.
+ */
+export const toastOfChange = (text: string, ms: number, action?: NoticeAction): HTMLElement | null =>
+  showOfCells(text, ms, action, { sheet: front, isOfChange: true })
+
+/** Takes away what was said about changes; call it when one is undone. */
+export function endToastsOfChanges(): void {
+  for (const [notice, { isOfChange }] of ofCells) if (isOfChange) notice.remove()
+}
+
+let hint: HTMLElement | null = null
+/** Says how to go on in a mode that has begun. The hint goes with the next one, or when its mode ends. */
+export function showHint(text: string, ms = 6000): void {
+  endHint()
+  hint = notices.show(text, ms)
+}
+/** Takes the hint away; call it when a mode ends. */
+export function endHint(): void {
+  hint?.remove()
+  hint = null
+}
