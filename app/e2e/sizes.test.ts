@@ -75,6 +75,24 @@ test('borders of headers are dragged and double-clicked', async () => {
   ])
 })
 
+test('Escape gives up sizing a column or row before the mouse lets go', async () => {
+  for (const [axis, index] of [
+    ['col', 1],
+    ['row', 2],
+  ] as const) {
+    const { x, y } = await headerAt(axis, index, 'border')
+    await page.mouse.move(x, y)
+    await page.mouse.down()
+    await page.mouse.move(x + 50, y + 30, { steps: 3 })
+    assert.notDeepEqual(await sizes(), [64, 20])
+    await page.keyboard.press('Escape')
+    assert.deepEqual(await sizes(), [64, 20])
+    await page.mouse.move(x + 60, y + 40)
+    await page.mouse.up()
+  }
+  assert.deepEqual([await sizes(), await page.evaluate(() => app.undo.undos.length)], [[64, 20], 0])
+})
+
 test('rows are inserted and deleted by the menu of their headers', async () => {
   const from = await headerAt('row', 1, 'middle')
   const to = await headerAt('row', 2, 'middle')

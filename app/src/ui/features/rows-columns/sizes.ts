@@ -49,25 +49,13 @@ function startPreview(app: App, axis: Axis, index: number): Preview {
 function preview(app: App, axis: Axis, index: number, size: number): void {
   let dragged = previews.get(app)
   if (dragged?.sheet !== app.sheet || dragged.axis !== axis || dragged.index !== index) {
-    endPreview(app)
+    app.endSizePreview()
     dragged = startPreview(app, axis, index)
     previews.set(app, dragged)
   }
   const sizes = sizesOf(dragged.sheet, axis)
   for (const i of dragged.before.keys()) sizes.set(i, size)
   app.grid.invalidate()
-}
-
-/** Puts the sizes back that were there before a drag. */
-function endPreview(app: App): void {
-  const dragged = previews.get(app)
-  if (!dragged) return
-  previews.delete(app)
-  const sizes = sizesOf(dragged.sheet, dragged.axis)
-  for (const [i, size] of dragged.before) {
-    if (size === undefined) sizes.delete(i)
-    else sizes.set(i, size)
-  }
 }
 
 /** Gives the rows of the whole sheet a height, those too that nothing stands in. */
@@ -90,10 +78,21 @@ const operations = {
   previewRowHeight(this: App, r: number, height: number): void {
     preview(this, 'row', r, height)
   },
+  /** Puts the sizes back that were there before a drag. */
+  endSizePreview(this: App): void {
+    const dragged = previews.get(this)
+    if (!dragged) return
+    previews.delete(this)
+    const sizes = sizesOf(dragged.sheet, dragged.axis)
+    for (const [i, size] of dragged.before) {
+      if (size === undefined) sizes.delete(i)
+      else sizes.set(i, size)
+    }
+  },
   /** Gives a column a width, or all selected columns when it is one of them; 0 hides them. */
   setColWidths(this: App, c: number, width: number): void {
     const { sheet } = this
-    endPreview(this)
+    this.endSizePreview()
     const targets = targetsAt(this, 'col', c)
     const resize = (): void => {
       sizeColumns(sheet, targets, width)
@@ -103,7 +102,7 @@ const operations = {
   },
   setRowHeights(this: App, r: number, height: number): void {
     const { sheet } = this
-    endPreview(this)
+    this.endSizePreview()
     const resize = (): void => {
       if (isWholeSheet(this) && height > 0) {
         sizeAllRows(this, sheet, height)

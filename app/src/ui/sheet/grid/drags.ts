@@ -188,13 +188,17 @@ const operations = {
     dragOverCells(this, drag, r, c)
   },
 
-  /** Gives up filling or moving cells before the mouse lets go of them. False when neither is going on. */
+  /**
+   * Gives up filling or moving cells, or sizing columns or rows, before the mouse lets go. False when none of it is
+   * going on.
+   */
   giveUpDrag(this: Grid): boolean {
     const { drag, app } = this
-    if (drag?.type !== 'fill' && drag?.type !== 'move') return false
+    if (drag?.type === 'fill' || drag?.type === 'move') app.sel.ranges = [drag.src]
+    else if (drag?.type === 'resizeCol' || drag?.type === 'resizeRow') app.endSizePreview()
+    else return false
     this.drag = null
     stopScrolling()
-    app.sel.ranges = [drag.src]
     this.invalidate()
     app.refreshUI()
     return true
