@@ -35,6 +35,5 @@ export const ORDER = {
   objHover: ['ink', 'macros'],
   drawDrawings: ['richObjects', 'ink'],
   afterRender: ['slicers', 'drawing'],
-  refreshUI: ['labels', 'analyzePane'],
   bindKeys: ['ink', 'drawing'],
 } as const satisfies { readonly [operation in keyof App]?: readonly string[] }

@@ -19,9 +19,9 @@ import { cellsOf, listAt, listIn } from '../../../engine/edit/lists/list.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { App } from '../../app.ts'
-import { extend, wrap } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { drawingsOf } from '../../window/undo/index.ts'
+import { drawingsOf, followPaused } from '../../window/undo/index.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { AnalyzePane } from './analyze-pane.ts'
@@ -265,6 +265,8 @@ const operations = {
       }
     }
     this.renderAnalyzePane()
+    // The list may have changed meanwhile.
+    this.analyzeAgain()
   },
   /** Asks once which language models there are. */
   async askForModels(this: App): Promise<void> {
@@ -313,21 +315,10 @@ declare module '../../app.ts' {
 
 export function installAnalyze(): void {
   extend(App, operations)
-  const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
-  wrap(
-    App,
-    'refreshUI',
-    'analyzePane',
-    previous =>
-      function () {
-        previous.call(this)
-        clearTimeout(waiting.get(this))
-        if (this.isPaneOpen(PANE))
-          waiting.set(
-            this,
-            setTimeout(() => this.analyzeAgain(), PAUSE),
-          )
-      },
+  followPaused(
+    PAUSE,
+    app => app.isPaneOpen(PANE),
+    app => app.analyzeAgain(),
   )
   hearOfWorkbooks('analyzePane', {
     after(app) {

@@ -20,7 +20,7 @@ import { placeName, type TraceArrow } from '../../sheet/grid/auditing.ts'
 import { toast } from '../../widgets/index.ts'
 import { showLongMenu } from '../../widgets/menus.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
-import { changeFollowers } from '../../window/undo/index.ts'
+import { followPaused } from '../../window/undo/index.ts'
 import { mayShow } from '../review/finding-places.ts'
 
 const NO_PRECEDENTS =
@@ -211,16 +211,9 @@ declare module '../../app.ts' {
 
 export function installAuditing(app: typeof App): void {
   extend(app, operations)
-  const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
-  changeFollowers.push({
-    begin: () => {},
-    end(app) {
-      if (app.circledSheet === null) return
-      clearTimeout(waiting.get(app))
-      waiting.set(
-        app,
-        setTimeout(() => app.circleAgain(), PAUSE),
-      )
-    },
-  })
+  followPaused(
+    PAUSE,
+    ({ circledSheet }) => circledSheet !== null,
+    each => each.circleAgain(),
+  )
 }
