@@ -8,6 +8,8 @@ const PHONE = /^\s*[1-9]\d\d[ \u00a0]\d{3}[ \u00a0](?!000)\d{3}\s*$/
 const WITH_PREFIX = /^\s*0\d+[ \u00a0]\d/
 /** Some telephone numbers end in zeros or have no blanks, and 0 stands for none. Most of a column don't look so. */
 const EITHER = /^\s*(?:[1-9]\d\d[ \u00a0](?!000)\d{3}[ \u00a0]000|[1-9]\d{8}|0)\s*$/
+/** Addresses and the like are neither, and a column may have many. */
+const WORD = /\p{L}{4}/u
 /** A single one may be an amount. */
 const LEAST_PHONES = 2
 /** Among this many telephone numbers, one that looks like an amount is none. */
@@ -28,7 +30,7 @@ export class PhoneColumns {
   add(c: number, field: string, typed: string | null): void {
     const phones = this.#phones[c] ?? 0
     const amounts = this.#amounts[c] ?? 0
-    if (typed === null || !/\d/.test(field) || (amounts > MANY_AMOUNTS && amounts > phones)) return
+    if (typed === null || !/\d/.test(field) || WORD.test(field) || (amounts > MANY_AMOUNTS && amounts > phones)) return
     if (isPhone(field)) this.#phones[c] = phones + 1
     else if (WITH_PREFIX.test(field) || PHONE_ABROAD.test(field.trim())) this.#phones[c] = phones + LEAST_PHONES
     else if (EITHER.test(field)) this.#either[c] = (this.#either[c] ?? 0) + 1

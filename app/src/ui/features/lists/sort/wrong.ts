@@ -45,8 +45,8 @@ function noteBefore(sheet: Sheet, records: Rect): (block: Rect, sorted: Sorted) 
   }
 }
 
-/** What was said last, of which list, and what was noted before it was sorted. */
-let last: { notice: HTMLElement; sheet: Sheet; place: string; wrongSince: ReturnType<typeof noteBefore> } | null = null
+/** What was said last on a sheet, of which list, and what was noted before that was sorted. */
+const toldLast = new WeakMap<Sheet, { notice: HTMLElement; place: string; wrongSince: ReturnType<typeof noteBefore> }>()
 
 /**
  * Call what this returns once some records were sorted: it tells what is wrong since. Who sorts once more while that is
@@ -54,12 +54,13 @@ let last: { notice: HTMLElement; sheet: Sheet; place: string; wrongSince: Return
  */
 export function noteSorting(sheet: Sheet, records: Rect): (block: Rect, sorted: Sorted) => void {
   const place = Object.values(records).join()
-  const isAgain = last?.notice.isConnected && last.sheet === sheet && last.place === place
-  const wrongSince = isAgain ? last!.wrongSince : noteBefore(sheet, records)
+  const last = toldLast.get(sheet)
+  const isAgain = last?.notice.isConnected && last.place === place
+  const wrongSince = isAgain ? last.wrongSince : noteBefore(sheet, records)
   return (block, sorted) => {
     last?.notice.remove()
     const said = wrongSince(block, sorted)
     const notice = said ? toastOfChange(said, 12_000) : null
-    last = notice && { notice, sheet, place, wrongSince }
+    if (notice) toldLast.set(sheet, { notice, place, wrongSince })
   }
 }
