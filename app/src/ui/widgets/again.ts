@@ -47,16 +47,19 @@ function chooseRadio(at: HTMLInputElement, by: number): void {
 }
 
 /** Letters that were typed into a drop-down list: together they begin the name of an option. */
-let sought: { list: HTMLSelectElement; text: string } | null = null
+let sought: { list: HTMLSelectElement; text: string; at: number } | null = null
+/** Who waits for more than this many milliseconds begins another name. */
+const GOES_ON_TYPING = 1000
 
 /** Chooses an option of a drop-down list by an arrow key, Home or End, or by what its name begins with. */
-function chooseOption(list: HTMLSelectElement, key: string): void {
+function chooseOption(list: HTMLSelectElement, { key, timeStamp: at }: KeyboardEvent): void {
   const options = [...list.options].filter(({ disabled }) => !disabled)
   const now = options.findIndex(({ selected }) => selected)
   const by = ALONG.get(key)
   let next = by === undefined ? undefined : options[now + by]
-  const text = key.length === 1 ? (sought?.list === list ? sought.text : '') + key.toLowerCase() : ''
-  sought = text === '' ? null : { list, text }
+  const goesOn = sought?.list === list && at - sought.at < GOES_ON_TYPING
+  const text = key.length === 1 ? (goesOn ? sought!.text : '') + key.toLowerCase() : ''
+  sought = text === '' ? null : { list, text, at }
   if (key === 'Home') next = options[0]
   else if (key === 'End') next = options.at(-1)
   else if (text !== '') next = options.find(option => option.text.toLowerCase().startsWith(text))
@@ -89,7 +92,7 @@ export function pressAgain(event: KeyboardEvent, page: Document): void {
   else if (at instanceof HTMLInputElement && at.type === 'radio') {
     if (by !== undefined && isPlain) chooseRadio(at, by)
   } else if (at instanceof HTMLSelectElement) {
-    if (isPlain) chooseOption(at, key)
+    if (isPlain) chooseOption(at, event)
   } else if (at?.matches('input, textarea, [contenteditable] *')) typeInto(page, event)
   // The key may have given the focus to the cells.
   else if (key.length === 1) (at ?? target).dispatchEvent(new KeyboardEvent('keypress', again))

@@ -25,7 +25,9 @@ export interface CoverLook {
   isBelow?: boolean
   /** Says what the window waits for only when it is pressed. */
   isQuiet?: boolean
-  /** Takes the keys that are held back, except for those that give up. */
+  /** What is typed or clicked for the cells comes once the cover is gone. */
+  keepsEntries?: boolean
+  /** Takes the keys that are held back in another way, except for those that give up. */
   keep?: ((event: KeyboardEvent) => void) | undefined
 }
 
@@ -109,13 +111,9 @@ function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
   event.currentTarget?.addEventListener('pointerup', up => up instanceof MouseEvent && release(up), { once: true })
 }
 
-function showCover(
-  app: App,
-  text: string,
-  cancel?: () => void,
-  after = 0,
-  { button = 'Cancel', isEndless = false, isBelow = false, isQuiet = false, keep }: CoverLook = {},
-): Cover {
+function showCover(app: App, text: string, cancel?: () => void, after = 0, look: CoverLook = {}): Cover {
+  const { button = 'Cancel', isEndless = false, isBelow = false, isQuiet = false, keepsEntries = false } = look
+  const keep = keepsEntries ? keepEntryKey : look.keep
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
   const late = after > 0 && { animation: `appear 1ms ${after}ms both` }
@@ -129,7 +127,7 @@ function showCover(
   cover.addEventListener('pointerdown', event => {
     box.hidden = false
     const goesOn = areKeysKept() || event.timeStamp - since < UNSEEN
-    if (keep === keepEntryKey && event.target === cover) keepPress(app, event, goesOn)
+    if (keepsEntries && event.target === cover) keepPress(app, event, goesOn)
   })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return

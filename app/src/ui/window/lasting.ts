@@ -6,7 +6,7 @@ import { pause } from '../../engine/core/platform.ts'
 import { areaOf } from '../../engine/core/rects.ts'
 import type { App } from '../app.ts'
 import { coverWindow } from '../widgets/busy.ts'
-import { forgetKeptKeys, keepEntryKey } from '../widgets/early-keys.ts'
+import { forgetKeptKeys } from '../widgets/early-keys.ts'
 
 /** A command that touches more cells than these can be felt. */
 const MANY = 200_000
@@ -14,7 +14,7 @@ const MANY = 200_000
 const BYTES = 10
 
 /** The cover has no bar, and keys wait for its end. */
-const LOOK = { isEndless: true, keep: keepEntryKey }
+const LOOK = { isEndless: true, keepsEntries: true }
 
 /** Milliseconds that work in slices holds the window at most. */
 const SLICE = 40

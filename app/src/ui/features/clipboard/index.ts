@@ -22,7 +22,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
-import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import type { SelectionSnapshot } from '../../window/undo/index.ts'
@@ -107,7 +106,7 @@ const LONG = 150
 async function coveredIfLong<T>(app: App, reading: Promise<T>): Promise<T> {
   let cover: Cover | undefined
   const timer = setTimeout(() => {
-    cover = coverWindow(app, PASTING, undefined, 0, { isEndless: true, keep: keepEntryKey })
+    cover = coverWindow(app, PASTING, undefined, 0, { isEndless: true, keepsEntries: true })
   }, LONG)
   try {
     return await reading

@@ -5,7 +5,6 @@ import { writingText } from '../../../engine/files/text/write.ts'
 import { atOnce } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { coverWindow } from '../../widgets/busy.ts'
-import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { inSlices } from '../../window/lasting.ts'
 import { FileError } from './file-error.ts'
 
@@ -29,7 +28,7 @@ export async function sheetText(
   const cancel = (): void => {
     isCancelled = true
   }
-  const cover = coverWindow(app, `Saving "${sheet.name}"…`, cancel, 0, { keep: keepEntryKey })
+  const cover = coverWindow(app, `Saving "${sheet.name}"…`, cancel, 0, { keepsEntries: true })
   try {
     await cover.painted()
     const { stamp } = sheet

@@ -21,7 +21,6 @@ import { reconcileVba } from '../../../engine/macros/project/index.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
-import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { forgetBoxes } from './asking.ts'
@@ -330,7 +329,7 @@ const operations = {
       button: 'Stop',
       isEndless: true,
       isBelow: true,
-      keep: keepEntryKey,
+      keepsEntries: true,
     })
   },
 

@@ -7,7 +7,6 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { coverWindow } from '../../widgets/busy.ts'
-import { keepEntryKey } from '../../widgets/early-keys.ts'
 import type { WaitingChange } from '../../window/act.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { readFile } from '../files/formats.ts'
@@ -86,9 +85,9 @@ const operations = {
 
   /**
    * Covers the window while something lasts, and gives what it gives. Escape or Cancel end it: whatever it waits for,
-   * it then fails with `Stopped`. With `keepsKeys`, what is typed meanwhile goes into the cells afterwards.
+   * it then fails with `Stopped`. With `keepsEntries`, what is typed meanwhile goes into the cells afterwards.
    */
-  async queryBusy<T>(this: App, text: string, work: (busy: Busy) => Promise<T>, keepsKeys = false): Promise<T> {
+  async queryBusy<T>(this: App, text: string, work: (busy: Busy) => Promise<T>, keepsEntries = false): Promise<T> {
     const stop = Promise.withResolvers<never>()
     stop.promise.catch(() => {})
     let cancelled = false
@@ -102,7 +101,7 @@ const operations = {
         stop.reject(new Stopped())
       },
       SOON,
-      { keep: keepsKeys ? keepEntryKey : undefined },
+      { keepsEntries },
     )
     const rest = async (): Promise<void> => {
       await pause()

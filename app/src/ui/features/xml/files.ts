@@ -27,7 +27,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { coverWindow } from '../../widgets/busy.ts'
 import { listBox, stack } from '../../widgets/dialogs.ts'
-import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { fileNameOf } from '../files/paths.ts'
@@ -124,7 +123,7 @@ function noticeOf({ path, known, unknown }: Incoming, map: XmlMap, { cells, rows
 async function textOf(app: App, map: XmlMap): Promise<string> {
   const rows = listsOf(app.wb, map).reduce((sum, list) => sum + list.rows, 0)
   const cover =
-    rows > MANY_ROWS ? coverWindow(app, `Exporting ${map.name}...`, undefined, 0, { keep: keepEntryKey }) : null
+    rows > MANY_ROWS ? coverWindow(app, `Exporting ${map.name}...`, undefined, 0, { keepsEntries: true }) : null
   await cover?.painted()
   try {
     return exportFrom(app.wb, map)
@@ -177,7 +176,7 @@ const operations = {
     if (!file) return
     const cover =
       file.text.length > LONG
-        ? coverWindow(this, `Importing ${fileNameOf(file.path)}...`, undefined, 0, { keep: keepEntryKey })
+        ? coverWindow(this, `Importing ${fileNameOf(file.path)}...`, undefined, 0, { keepsEntries: true })
         : null
     await cover?.painted()
     try {
