@@ -1,8 +1,9 @@
 // Records that are taken out of a list, or go to another sheet. A balance, or the days since the record before, read
-// the one beside them: what goes on from a record that goes reads the next one that is left. When people delete rows of
-// the sheet, only tables do so: in other lists these formulas show #REF!, as all do whose cells are deleted.
+// the one beside them: what goes on from a record that goes reads the next one that is left. Totals, and all else that
+// reads deleted cells, show #REF!. So do the lines of a model, which have each a formula of their own.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { numbersFrom } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
@@ -12,10 +13,11 @@ import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
 import { columnFormula } from '../tables/calculated.ts'
-import { isTotalRow, listAt } from './list.ts'
-import { isOwnDay, isOwnNumber, isOwnValue } from './own-values.ts'
+import { isTotalRow, type List, listAt, listBesideTables } from './list.ts'
+import { isOwnDay, isOwnNumber, isOwnValue, isPlace } from './own-values.ts'
 import {
   ALL_COLUMNS,
+  beyondBlank,
   type Columns,
   formulaIn,
   goesOnFrom,
@@ -25,12 +27,17 @@ import {
   isAlike,
   type Known,
   type ListRows,
+  refsOf,
+  rowRead,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
 
 /** The records of a list. */
-type Records = Pick<ListRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>
+interface Records extends Pick<ListRows, 'first' | 'last'>, Columns {
+  /** They may also be the lines of a model: only what is surely shared by records changes. */
+  mayBeModel?: boolean
+}
 
 /** Rows that follow one another in a list of rows, as first and last. */
 function runsOf(rows: readonly number[]): [first: number, last: number][] {
@@ -43,12 +50,18 @@ function runsOf(rows: readonly number[]): [first: number, last: number][] {
   return runs
 }
 
-/** A formula with the numbers of the cells that it reads in a row; null when one of them holds none. */
-function withNumbers(sheet: Sheet, tree: Node, row: number): Node | null {
+/** The columns of the cells in a row that a formula goes on from. */
+const columnsRead = (tree: Node, r: number): number[] => refsOf(tree).flatMap(ref => (rowRead(ref) === r ? ref.c1 : []))
+
+/**
+ * A formula in some column with the numbers of the cells that it reads in a row; null when one of them holds none. A
+ * balance that is still blank is 0.
+ */
+function withNumbers(sheet: Sheet, tree: Node, row: number, c: number): Node | null {
   let isWhole = true
   const now = mapRefs(tree, ref => {
     if (ref.sheet !== undefined || ref.deleted || ref.ar1 || ref.r1 !== row) return ref
-    const value = ref.kind === 'cell' ? sheet.getValue(ref.r1, ref.c1) : null
+    const value = ref.kind === 'cell' ? (sheet.getValue(ref.r1, ref.c1) ?? (ref.c1 === c ? 0 : null)) : null
     isWhole &&= typeof value === 'number'
     return typeof value === 'number' ? { t: 'num', v: Number(value.toPrecision(15)) } : ref
   })
@@ -62,13 +75,16 @@ const MOST_REPEATED = 10
  * Has records that make values of their own of some that go, such as a later date, make them of what these were
  * made of: =A3+1 becomes =(A2+1)+1.
  */
-function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1, c2 }: Records): void {
+function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1, c2, mayBeModel }: Records): void {
   const records = { r1: first, r2: last }
   const gone = new Set(rows)
   const isReader = (cell: Cell): boolean => {
     const { sheet: own, r, c } = cell
     if (own !== sheet || r < first || r > last || gone.has(r)) return false
-    return cell.f !== null && isOwnValue(sheet, { tree: cell.f, r, c }, records)
+    const formula = cell.f && { tree: cell.f, r, c }
+    if (!formula || !isOwnValue(sheet, formula, records)) return false
+    const isText = typeof sheet.getValue(r, c) === 'string'
+    return !mayBeModel || isText || isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, records)
   }
   // Totals and counts, which read many rows, are not even visited: each would be, for each record that goes.
   const reading = runsOf(rows).flatMap(([r1, r2]) => readersOfRows(sheet, { r1, c1, r2, c2 }, Infinity))
@@ -101,22 +117,29 @@ function without(
   records: Records,
   by: 1 | -1,
 ): Node | null | undefined {
-  const { first, last } = records
+  const { first, last, mayBeModel } = records
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
   if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
+  const known = sharedFormula(sheet, list, c)
+  if (mayBeModel && !known) return undefined
   const formula = { tree, r, c }
-  if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
+  const own = { r1: first, r2: last }
+  if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, own)) return undefined
   const opening = sheet.getCell(far, c)
-  const isFirst = far === (by > 0 ? first : last)
-  if (!isFirst || (opening?.f && goesOnFrom(opening.f, far - by))) return goingOnFrom(tree, near, far - by)
+  const read = columnsRead(tree, near)
+  const next = beyondBlank(sheet, far, c, by > 0 ? -1 : 1)
+  // Chapters of a list may begin each with a text of their own.
+  const isFirst = far === (by > 0 ? first : last) || read.some(col => typeof sheet.getValue(next, col) === 'string')
+  const goesOnAlike = (): boolean => !!opening?.f && columnsRead(opening.f, next).join() === read.join()
+  if (!isFirst || goesOnAlike()) return goingOnFrom(tree, near, next)
   // It begins the list now, as the record did that was there. What was changed by hand, such as a balance with a fee,
   // can't.
-  const known = sharedFormula(sheet, list, c)
   if (!known || !isAlike(known, { r, tree })) return undefined
   if (opening?.f) return inRow(opening.f, far, r, records)
+  if (typeof opening?.value === 'number' && isPlace(sheet, formula, own)) return { t: 'num', v: opening.value }
   // After a typed opening balance, the one of the last record that goes is the next opening balance.
-  return opening?.hasInput ? (withNumbers(sheet, tree, near) ?? undefined) : null
+  return opening?.hasInput || read.includes(c) ? (withNumbers(sheet, tree, near, c) ?? undefined) : null
 }
 
 /**
@@ -133,7 +156,7 @@ function readPast(sheet: Sheet, rows: readonly number[], records: Records): void
     const now = new Map<number, Node | null>()
     for (const run of runs) {
       for (const by of [1, -1] as const) {
-        const r = by > 0 ? run[1] + 1 : run[0] - 1
+        const r = beyondBlank(sheet, by > 0 ? run[1] : run[0], c, by)
         const tree = now.get(r) ?? (r >= first && r <= last ? formulaIn(sheet, r, c) : null)
         const changed = tree && without(sheet, { r, tree }, run, c, records, by)
         if (tree && changed !== undefined) now.set(r, changed)
@@ -215,17 +238,36 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   }
 }
 
+/** The lists outside of tables in which some records that stay read others that go. */
+function listsReading(sheet: Sheet, rows: readonly number[], columns: Columns): List[] {
+  const gone = new Set(rows)
+  const lists: List[] = []
+  for (const [r1, r2] of runsOf(rows)) {
+    for (const [{ sheet: own, r, c }] of readersOfRows(sheet, { r1, r2, ...columns }, Infinity)) {
+      const isKnown = own !== sheet || gone.has(r) || lists.some(list => holdsCell(list, r, c))
+      const list = isKnown || tableAt(sheet, r, c) ? null : listBesideTables(sheet, r, c)
+      if (list) lists.push(list)
+    }
+  }
+  return lists
+}
+
 /**
- * The same as `readPast` for rows of the sheet, given in order, or their cells in some columns, and the
- * tables that lose records with them.
+ * The same as `readPast` for rows of the sheet, given in order, or their cells in some columns, and all lists that lose
+ * records with them.
  */
-export function readPastInTables(sheet: Sheet, rows: readonly number[], { c1, c2 }: Columns = ALL_COLUMNS): void {
-  for (const table of sheet.tables) {
-    if (table.c1 < c1 || table.c2 > c2) continue
-    const [first, last] = [dataR1(table), dataR2(table)]
+export function readPastInLists(sheet: Sheet, rows: readonly number[], columns: Columns = ALL_COLUMNS): void {
+  const isGone = (r: number): boolean => rows[lowerBound(rows, r)] === r
+  const tables = sheet.tables
+    .filter(table => !table.header || !isGone(table.r1))
+    .map(table => ({ first: dataR1(table), last: dataR2(table), c1: table.c1, c2: table.c2 }))
+  const others = listsReading(sheet, rows, columns).map(({ r1, c1, r2, c2, hasHeader }) => {
+    return { first: r1 + Number(hasHeader), last: r2, c1, c2, mayBeModel: true }
+  })
+  for (const records of [...tables, ...others]) {
+    const { first, last, c1, c2 } = records
     const gone = lowerBound(rows, last + 1) - lowerBound(rows, first)
-    const losesHeadings = table.header && rows[lowerBound(rows, table.r1)] === table.r1
-    if (gone === 0 || gone > last - first || losesHeadings) continue
-    readPast(sheet, rows, { first, last, c1: table.c1, c2: table.c2 })
+    const isWhole = c1 >= columns.c1 && c2 <= columns.c2
+    if (isWhole && gone > 0 && gone <= last - first) readPast(sheet, rows, records)
   }
 }

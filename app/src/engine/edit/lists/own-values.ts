@@ -76,12 +76,16 @@ const countsOn = ({ tree }: Reader): boolean =>
 /** Whether the numbers of a column can be those of the places. */
 const countsFromOne = (sheet: Sheet, c: number, { r1 }: Rows): boolean => Number(sheet.getValue(r1, c)) <= 1
 
+/** Whether a formula numbers the places of a list, whichever records stand there. */
+export const isPlace = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
+  isLink(formula, records) && countsOn(formula) && countsFromOne(sheet, formula.c, records)
+
 /**
  * Whether a formula that reads another record makes a value of its own one, which stays what it is whatever becomes of
  * the other: a date, or the number of an invoice.
  */
 export const isOwnValue = (sheet: Sheet, formula: Reader, records: Rows): boolean =>
-  isLink(formula, records) && !(countsOn(formula) && countsFromOne(sheet, formula.c, records))
+  isLink(formula, records) && !isPlace(sheet, formula, records)
 
 /**
  * Whether a formula makes the day of its own record from that of another one, as each Sunday is a week after the one

@@ -12,7 +12,7 @@ import { areaProblem } from '../area-problem.ts'
 import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { shiftCells } from '../blocks/index.ts'
-import { readPastInTables, takeOut } from '../lists/gone-records.ts'
+import { readPastInLists, takeOut } from '../lists/gone-records.ts'
 import { keepDistances } from '../lists/inserted.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
@@ -112,7 +112,7 @@ export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[
  */
 export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
   const { r1, c1, r2, c2 } = area
-  if (!insert) readPastInTables(sheet, [...numbersFrom(r1, r2)], area)
+  if (!insert) readPastInLists(sheet, [...numbersFrom(r1, r2)], area)
   shiftCells(sheet, area, 'down', insert)
   if (!insert) return
   keepDistances(sheet, r1, r2 - r1 + 1, { ...area, r2: MAX_ROWS - 1 })
@@ -137,7 +137,7 @@ export function deleteSheetRows(sheet: Sheet, rows: readonly number[]): void {
   const [first, last] = [rows[0], rows.at(-1)]
   if (first === undefined || last === undefined) return
   const begin = renewTables(sheet, r => rows[lowerBound(rows, r)] === r)
-  readPastInTables(sheet, rows)
+  readPastInLists(sheet, rows)
   if (last - first < rows.length) sheet.wb.deleteRows(sheet, first, rows.length)
   else sheet.wb.deleteEachRow(sheet, rows)
   begin()

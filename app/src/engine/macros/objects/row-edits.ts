@@ -3,6 +3,7 @@
 // anything for which it matters. Until then the macro counts the rows as if they were made, and single values
 // are read where they still stand.
 import { MAX_ROWS } from '../../core/index.ts'
+import { deleteSheetRows } from '../../edit/tables/records.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { VObject } from '../language/index.ts'
@@ -87,7 +88,7 @@ export class RowEdits {
     this.sheet = null
     this.rows = []
     const { wb } = sheet
-    wb.later(() => (inserts ? wb.insertRowsAbove(sheet, rows) : wb.deleteEachRow(sheet, rows)))
+    wb.later(() => (inserts ? wb.insertRowsAbove(sheet, rows) : deleteSheetRows(sheet, rows)))
     if (inserts) for (const [i, r] of rows.entries()) sheet.insertedRows.add(r + i)
     return true
   }

@@ -1009,13 +1009,22 @@ test('whichever record goes, and however, the others go on from those that are l
     // What was used since the last reading, and until the next one.
     [['', '=A3-A2', '=A4-A3', '=A5-A4'], 1, ['', '=A3-A2', '=A4-A3']],
     [['=A3-A2', '=A4-A3', '=A5-A4', ''], 4, ['=A3-A2', '=A4-A3', '']],
+    // A balance that is blank so far, the numbers of the places, and those of invoices.
+    [['', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=0+A2', '=B2+A3', '=B3+A4']],
+    [['1', '=B2+1', '=B3+1', '=B4+1'], 1, ['=1', '=B2+1', '=B3+1']],
+    [['301', '=B2+1', '=B3+1', '=B4+1'], 2, ['301', '=(B2+1)+1', '=B3+1']],
+    // Chapters repeat their names.
+    [['Food', '=B2', '=B3', 'Rent', '=B5', '=B6'], 4, ['Food', '=B2', '=B3', '="Rent"', '=B5']],
   ]
-  for (const [formulas, gone, expected] of cases) {
+  for (const [[formulas, gone, expected], isTable] of cases.flatMap(one => [
+    [one, true] as const,
+    [one, false] as const,
+  ])) {
     const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
     const area = `B2:B${formulas.length + 1}`
-    app.doCreateTable({ r1: 0, c1: 0, r2: formulas.length, c2: 1 }, true, null)
+    if (isTable) app.doCreateTable({ r1: 0, c1: 0, r2: formulas.length, c2: 1 }, true, null)
     for (const remove of [
-      () => app.deleteTableRows(),
+      ...(isTable ? [() => app.deleteTableRows()] : []),
       () => app.deleteRows(),
       () => app.shiftCells({ r1: gone, c1: 0, r2: gone, c2: 2 }, 'down', false),
       () => runMacro(app, `Rows(${gone + 1}).Delete`),
@@ -1026,6 +1035,20 @@ test('whichever record goes, and however, the others go on from those that are l
       app.doUndo()
       assert.deepEqual(inputsOf(app, area), formulas)
     }
+  }
+})
+
+test('totals and the lines of a model show that a row which they read was deleted', () => {
+  const cases: [formulas: string[], gone: number, expected: string[]][] = [
+    [['=A2', '=B2+A3', '=B3+A4', '=SUM(B2:B4)', '=B4'], 3, ['=A2', '=B2+A3', '=SUM(B2:B3)', '=#REF!']],
+    [['9', '4', '=B2-B3', '=B4*0.2', '=B4-B5', '=B6*0.1'], 4, ['9', '4', '=B2-B3', '=B4-#REF!', '=B5*0.1']],
+    [['9', '4', '=B2-B3', '=B4*0.2', '=B4-B5', '=B6*0.1'], 1, ['4', '=#REF!-B2', '=B3*0.2', '=B3-B4', '=B5*0.1']],
+  ]
+  for (const [formulas, gone, expected] of cases) {
+    const app = appWithRows('In|Amount', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
+    app.selectCell(gone, 0)
+    app.deleteRows()
+    assert.deepEqual(inputsOf(app, `B2:B${formulas.length}`), expected)
   }
 })
 
@@ -1047,12 +1070,12 @@ test('a running balance goes on when records go that a filter leaves', () => {
     ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6', '=B6+A7'],
     ['=B3+A2', '=B4+A3', '=B5+A4', '=B6+A5', '=B7+A6', '=A7'],
   ]
-  for (const formulas of cases) {
+  for (const [formulas, isTable] of cases.flatMap(one => [[one, true] as const, [one, false] as const])) {
     const app = appWithRows('In|Balance|Kind', ...formulas.map((formula, i) => `${10 ** i}|${formula}|${i % 2}`))
-    app.doCreateTable(rect('A1:C7'), true, null)
+    if (isTable) app.doCreateTable(rect('A1:C7'), true, null)
     app.selectCell(2, 2)
     app.filterBySelected()
-    for (const remove of [() => app.deleteTableRows(), () => app.deleteRows()]) {
+    for (const remove of [...(isTable ? [() => app.deleteTableRows()] : []), () => app.deleteRows()]) {
       app.setSelection(rect('A3:A6'))
       remove()
       const balances = [1, 2, 3, 4].map(r => app.sheet.getValue(r, 1))
