@@ -119,6 +119,8 @@ export interface Pivot extends PivotLayout {
   reads?: PivotReading[]
   /** Rows and columns of earlier layouts, in their order, for `reads` that speak of some of them. */
   lines?: string[][]
+  /** Columns of the user's formulas right beside it that went along when it got fewer rows, or more. */
+  beside?: number
   /** How deep each row of a compact report is, one sign for each: its cells can lose their indents. */
   levels?: string
   /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */

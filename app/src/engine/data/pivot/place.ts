@@ -13,6 +13,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks } from './charts.ts'
 import { computePivot, fieldsHeld, type PivotCell, type PivotResult, TOO_LARGE } from './compute.ts'
+import { continueBeside, type FormulasBeside, formulasBeside } from './formulas-beside.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 import { noteNewItems } from './new-items.ts'
 import { readersOf } from './readers.ts'
@@ -29,6 +30,8 @@ export interface PivotPlan {
   /** Rectangle around all its new cells, and the rows of it that only hold report filters. */
   readonly out: Rect
   readonly top: number
+  /** Formulas of the user that go along with its rows. */
+  readonly beside: FormulasBeside | null
   /** What stands in the way; null when there is room. */
   readonly problem: AreaProblem | null
 }
@@ -62,6 +65,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
     was: stored === pivot ? pivot : copyOf(stored),
     out,
     top,
+    beside: isNotice(result) ? null : formulasBeside(sheet, stored, out),
     problem: fits ? problem : { kind: 'edge', what: isTooLarge ? 'what a sheet can hold' : 'the edge of the sheet' },
   }
 }
@@ -69,8 +73,8 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 /**
  * Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates.
  */
-export function writePivot({ sheet, pivot, result, before, was, out, top }: PivotPlan): void {
-  const readers = readersOf(sheet, was)
+export function writePivot({ sheet, pivot, result, before, was, out, top, beside }: PivotPlan): void {
+  const readers = readersOf(sheet, was, beside?.filled)
   noteChartLooks(sheet, pivot)
   const letters = takeNoticeWidths(sheet, before) ? new Map<number, Letters>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
@@ -92,6 +96,7 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   delete pivot.kept
   delete pivot.dress
   readers?.follow(pivot)
+  if (beside) continueBeside(sheet, beside, pivot)
   if (before.length > 0) stepAside(sheet, before, shownRects(pivot))
 }
 

@@ -96,6 +96,73 @@ test('formulas filled beside a report are about their own rows, unless they have
   assert.deepEqual(inputs, ['=B4/$B$8', '=B6/$B$8', '=B5', '=B7', '=B8', '=B6/B$8', '=B7/B$8', '=B8/B$8'])
 })
 
+test('formulas right beside a report go along with its rows, and nothing else there does', () => {
+  const all = { 4: 'East', 5: 'North', 6: 'West' }
+  // What stands in rows 4 to 6 and beside the total, then with two more items, and with one alone.
+  const cases: { [name: string]: [each: string, total: string, more: string[], one: string[]] } = {
+    'a share': ['=B#/B$7', '=B7/B$7', ['=B4/B$9', '=B6/B$9', '=B8/B$9', '=B9/B$9'], ['=B4/B$5', '=B5/B$5']],
+    'a product with a sum': [
+      '=B#*2',
+      '=SUM(C4:C6)',
+      ['=B4*2', '=B6*2', '=B8*2', '=SUM(C4:C8)'],
+      ['=B4*2', '=SUM(C4:C4)'],
+    ],
+    'a running total': ['=SUM(B$4:B#)', '', ['=SUM(B$4:B4)', '=SUM(B$4:B6)', '=SUM(B$4:B8)', ''], ['=SUM(B$4:B4)', '']],
+    'what is left': ['=SUM(B#:B$6)', 'x', ['=SUM(B4:B$8)', '=SUM(B6:B$8)', '=SUM(B8:B$8)', 'x'], ['=SUM(B4:B$4)', 'x']],
+  }
+  for (const [name, [each, total, more, one]] of Object.entries(cases)) {
+    const { sheet, board, layOut, add, type, inputAt } = report()
+    const inputs = (...rows: number[]): string[] => rows.map(r => inputAt(sheet, `C${r}`))
+    for (const r of Object.keys(all)) type(sheet, `C${r}`, each.replace('#', r))
+    type(sheet, 'C7', total)
+    type(sheet, 'C12', 'my own')
+    type(board, 'A1', '=SUM(Report!C4:C6)')
+    add(4, ['Alps', 2026, 7])
+    add(5, ['Zoo', 2026, 8])
+    const isMore = (): void => {
+      assert.deepEqual(inputs(4, 6, 8, 9, 10, 12), [...more, '', 'my own'], name)
+      assert.equal(inputAt(board, 'A1'), '=SUM(Report!C4:C8)', name)
+    }
+    layOut()
+    isMore()
+    for (const shown of ['West', 'East']) {
+      layOut({ hidden: { Region: ['Alps', 'East', 'North', 'West', 'Zoo'].filter(item => item !== shown) } })
+      assert.deepEqual(inputs(4, 5, 6, 9), [...one, '', ''], name)
+    }
+    layOut({ hidden: {} })
+    isMore()
+  }
+})
+
+test('formulas beside a report stay where others read them, or where something stands below them', () => {
+  for (const [address, input, left] of [
+    ['F1', '=C6', '=B6*2'],
+    ['C8', '=B8*2', '=B6*2'],
+    ['C8', 'a remark', ''],
+  ] as const) {
+    const { sheet, layOut, add, type, inputAt } = report()
+    for (const r of [4, 5, 6, 7]) type(sheet, `C${r}`, `=B${r}*2`)
+    type(sheet, address, input)
+    layOut({ hidden: { Region: ['West', 'North'] } })
+    assert.equal(inputAt(sheet, 'C6'), left)
+    layOut({ hidden: {} })
+    add(4, ['Alps', 2026, 7])
+    layOut()
+    assert.equal(inputAt(sheet, address), input)
+  }
+})
+
+test('the difference to the row above is that of the rows which show, and begins below the first one', () => {
+  const { sheet, layOut, add, type, inputAt } = report()
+  for (const r of [5, 6]) type(sheet, `C${r}`, `=B${r}-B${r - 1}`)
+  add(4, ['Kent', 2026, 7])
+  layOut()
+  assert.deepEqual(
+    [4, 5, 6, 7, 8].map(r => inputAt(sheet, `C${r}`)),
+    ['', '=B5-B4', '=B6-B5', '=B7-B6', ''],
+  )
+})
+
 test('shares filled beside a report stay with their rows, and go with their column', () => {
   const { sheet, layOut, type, inputAt } = report({ cols: ['Year'] })
   // Years are in columns B and C, below the two rows of their headings.

@@ -193,10 +193,11 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
 }
 
 /**
- * Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out.
+ * Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out,
+ * and `filled` holds formulas that are about the rows beside which they stand, whatever these show.
  */
-export const readersOf = (sheet: Sheet, record: Pivot): ReportReaders | null =>
-  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record) : null
+export const readersOf = (sheet: Sheet, record: Pivot, filled?: Rect): ReportReaders | null =>
+  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record, filled) : null
 
 /** What reads a report. */
 class ReportReaders {
@@ -214,9 +215,11 @@ class ReportReaders {
    * who is first, also when the order changes.
    */
   private readonly ranks = new Set<string>()
+  private readonly filled: Rect | undefined
 
-  constructor(sheet: Sheet, record: Pivot) {
+  constructor(sheet: Sheet, record: Pivot, filled: Rect | undefined) {
     this.sheet = sheet
+    this.filled = filled
     this.before = new ReportBefore(sheet, record)
     const { out, rows, sort } = record
     if (!out) return
@@ -263,7 +266,8 @@ class ReportReaders {
     if (mirrored || !isOfReport) return mirrored ?? 'cell'
     // Formulas filled along a report are about the rows beside which they stand, or the columns.
     const isHere = cell.sheet === this.sheet
-    if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
+    const isOfRow = !ref.ar2 || (!ref.ar1 && ref.r2 === this.before.lines.rows.last)
+    if (isHere && isOfRow && this.readsOwnRow(cell) && this.isFilled(cell, ref, 1, 0)) return 'row'
     if (isHere && ref.c1 === cell.c && ref.c2 === cell.c && !ref.ac1 && this.isFilled(cell, ref, 0, 1)) return 'column'
     return ref.kind === 'cell' && this.isBesideLabel(cell, ref.r1) ? 'rank' : null
   }
@@ -275,9 +279,20 @@ class ReportReaders {
     return around(cell.r).some(r => around(cell.c).some(c => this.ranks.has(labelRead(row, cell, r, c))))
   }
 
+  /**
+   * Whether a formula reads columns of the report in its own row, or from there on, or up to it as running totals do.
+   * The report may have fewer rows at the moment.
+   */
+  private readsOwnRow(cell: Cell): boolean {
+    const isOwn = ({ ar1, ar2, r1, r2 }: RefNode): boolean => (!ar1 && r1 === cell.r) || (!ar2 && r2 === cell.r)
+    const isInside = (ref: RefNode): boolean => this.before.areas.some(({ c1, c2 }) => ref.c1 >= c1 && ref.c2 <= c2)
+    return cellsRead(cell, this.sheet).some(ref => isOwn(ref) && isInside(ref))
+  }
+
   /** Whether the next formula reads the next row or column, and none has a label of its own. */
   private isFilled(cell: Cell, ref: RefNode, down: number, right: number): boolean {
     const { sheet, r, c } = cell
+    if (down > 0 && this.filled && holdsCell(this.filled, r, c)) return true
     const isLike = (way: 1 | -1): boolean => {
       const next = sheet.getCell(r + way * down, c + way * right)
       return next?.f ? cellsRead(next, sheet).some(other => distance(next, other) === distance(cell, ref)) : false

@@ -139,7 +139,10 @@ export class Relayout implements Following {
         const ends = endsOf(then, from, to)
         return ends ? this.span(now, ends, [{ lines: then, from, to }]) : [from, to]
       }
-      const down = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.rows, ref.r1, ref.r2)
+      // What is left from each row on ends with the last item.
+      const isOpen = !ref.ar1 && ref.ar2 && this.now.rows.last >= ref.r1
+      const here = [ref.r1, isOpen ? this.now.rows.last : ref.r2]
+      const down = place === 'row' ? here : spanOf(rows, this.rows, ref.r1, ref.r2)
       const across = place === 'column' ? [ref.c1, ref.c2] : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
       if (!down || !across) return this.reference(written, cell.sheet)
       return this.moved(written, { r1: down[0]!, c1: across[0]!, r2: down[1]!, c2: across[1]! })

@@ -108,11 +108,13 @@ function become(record: Pivot, next: Pivot): void {
 }
 
 /** What a change of a pivot table touches. */
-function scopeOf({ sheet, pivot, before, out }: PivotPlan): Scope {
+function scopeOf({ sheet, pivot, before, out, beside }: PivotPlan): Scope {
   const changes = [{ type: 'pivots' as const, sheet }]
   // Charts on other sheets follow it, too.
   const isSeenElsewhere = chartsOf(sheet, pivot).some(({ home }) => home !== sheet)
-  return isSeenElsewhere ? { ...WORKBOOK, changes } : { type: 'cells', sheet, rects: [...before, out], changes }
+  return isSeenElsewhere
+    ? { ...WORKBOOK, changes }
+    : { type: 'cells', sheet, rects: [...before, out, ...(beside ? [beside.area] : [])], changes }
 }
 
 /** Whether a pivot table may be written: where it would cover plain data, the user decides. */
