@@ -11,18 +11,24 @@ export const isAddress = (run: string): boolean => ADDRESS.test(run)
 export interface FoundWord {
   word: string
   at: number
+  /** Whether it is one of several that hyphens or strokes join. */
+  isPart: boolean
 }
 
 const WORD = /[\p{L}\p{M}]+(?:['’][\p{L}\p{M}]+)*/gu
+const JOINED = /[\p{L}\p{M}\p{N}'’]+(?:[-/][\p{L}\p{M}\p{N}'’]+)*/gu
 const DIGIT = /\p{N}/u
 
-/** The words of a text from a place on, without those in addresses and beside digits. */
+/** The words of a text from a place on, without those in addresses and in codes with digits. */
 export function* wordsIn(text: string, from = 0): Generator<FoundWord> {
   for (const { 0: run, index: start } of text.matchAll(/\S+/g)) {
     if (start + run.length <= from || isAddress(run)) continue
-    for (const { 0: word, index } of run.matchAll(WORD)) {
-      const touchesDigit = DIGIT.test(run[index - 1] ?? '') || DIGIT.test(run[index + word.length] ?? '')
-      if (!touchesDigit && start + index >= from) yield { word, at: start + index }
+    for (const { 0: joined, index: offset } of run.matchAll(JOINED)) {
+      if (DIGIT.test(joined)) continue
+      for (const { 0: word, index } of joined.matchAll(WORD)) {
+        const at = start + offset + index
+        if (at >= from) yield { word, at, isPart: /[-/]/.test(joined) }
+      }
     }
   }
 }

@@ -12,6 +12,7 @@ test('the check stops at mistakes and leaves names, units, codes and addresses a
     ['Recieved from custmer, Definately-not', 'Recieved custmer Definately'],
     ["the supplier's adress isn't there", 'adress'],
     ['London in January, Zürich, LinkedIn, KPIs, 5 kWh, etc. vs Ltd', ''],
+    ['teh-014 wich/22 2024-recieve, but recieve:12 (teh)', 'recieve teh'],
     ['2nd floor, Q3fy, custmr_id, summry.csv, jhon.smithe@example.org', ''],
     ['https://example.org/longtermm/definitly-here?x=abcde but wrng', 'wrng'],
   ]

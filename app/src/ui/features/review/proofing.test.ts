@@ -50,7 +50,7 @@ test('typed text is corrected in its own step, but not what the cell offers', as
 })
 
 test('the spelling check goes through the sheet once, from the active cell on', async () => {
-  await fill({ A1: 'Totla', A2: 'teh firm and teh adress', A3: "'=teh", A4: 'Teh end' })
+  await fill({ A1: 'Totla', A2: 'teh firm and teh adress', A3: "'=teh", A4: 'Teh end, TEH-OPS, Teh-14' })
   await page.evaluate(() => app.selectCell(1, 0))
   await page.keyboard.press('F7')
   await page.clock.runFor(50)
@@ -63,7 +63,7 @@ test('the spelling check goes through the sheet once, from the active cell on', 
   await press('Change')
   assert.match((await page.locator('.dialogMessage').textContent()) ?? '', /complete/)
   await press('OK')
-  assert.deepEqual(await column(), ['Total', 'the firm and the adress', '=the', 'The end'])
+  assert.deepEqual(await column(), ['Total', 'the firm and the adress', '=the', 'The end, TEH-OPS, Teh-14'])
 })
 
 test('changes are decided beside the sheet, where one can go on typing, and undo brings them back', async () => {

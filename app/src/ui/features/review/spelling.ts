@@ -83,9 +83,9 @@ class SpellCheck {
       const text = cell && !cell.formula ? cell.value : null
       if (typeof text !== 'string') return null
       let wasChanged = false
-      for (const { word, at } of wordsIn(text, this.from)) {
-        const change = this.changes.get(word.toLowerCase())
-        if (!change && this.isFine(word)) continue
+      for (const { word, at, isPart } of wordsIn(text, this.from)) {
+        if (this.isFine(word)) continue
+        const change = isPart ? undefined : this.changes.get(word.toLowerCase())
         const found = { r, c, text, word, at }
         this.from = at + word.length
         if (!change) return found
