@@ -43,6 +43,12 @@ test('a stricter label is applied at once, a less strict one after a question, a
     }),
     ['', 'Costs', 'Confidential'],
   )
+  await page.evaluate(() => {
+    const labels = app.sensitivityLabels().map(own => ({ ...own, header: `${own.name}: board only` }))
+    app.settings.sensitivity = { labels }
+  })
+  await choose('Confidential')
+  assert.equal(await page.evaluate(() => app.wb.sensitivity?.header), 'Confidential: board only')
 })
 
 test('saving asks for a label where the rules want one, and new workbooks get theirs unasked', async () => {

@@ -36,6 +36,8 @@ declare module '../../window/options.ts' {
 }
 
 const TITLE = 'Sensitivity'
+/** What a workbook has of its label; the rules for the same name may have changed since. */
+const MARKS = ['name', 'color', 'header', 'footer'] as const
 const REQUIRED = 'Your policy asks for a sensitivity label on every workbook. Choose one before you save.'
 
 /** A coloured dot before the name of a label. */
@@ -103,8 +105,8 @@ const operations = {
   /** Gives the workbook a label, or takes it off; false when the user would rather not. */
   async setSensitivity(this: App, label: SensitivityLabel | null, { ask = true } = {}): Promise<boolean> {
     const before = this.wb.sensitivity
-    if (label?.name === before?.name) return true
-    if (ask && before && !(await mayChange(this, before, label))) return false
+    if (MARKS.every(mark => label?.[mark] === before?.[mark])) return true
+    if (ask && before && label?.name !== before.name && !(await mayChange(this, before, label))) return false
     const now = label && applied(this, label)
     if (!this.act(now ? 'Apply Label' : 'Remove Label', WORKBOOK, () => setLabel(this.wb, now))) return false
     toast(now ? `This workbook is labeled ${now.name}.` : 'The label is removed.', 2200)

@@ -70,14 +70,17 @@ const operations = {
       none.hidden = sheet.allowRanges.length > 0
       if (sheet.allowRanges.length === 0) list.element.append(none)
     }
-    const change = async (known: AllowRange | null): Promise<void> => {
-      if (this.refusesChange(WORKBOOK)) return
+    const isRefused = (): boolean => {
+      if (this.refusesChange(WORKBOOK)) return true
       if (sheet.protection) this.protectedWarning()
-      else show((await edit(this, known)) ?? known ?? list.value)
+      return sheet.protection !== null
+    }
+    const change = async (known: AllowRange | null): Promise<void> => {
+      if (!isRefused()) show((await edit(this, known)) ?? known ?? list.value)
     }
     const remove = (): void => {
       const { value } = list
-      if (!value) return
+      if (!value || isRefused()) return
       this.act('Delete Range', besideCells(sheet), () => {
         sheet.allowRanges = sheet.allowRanges.filter(one => one !== value)
       })

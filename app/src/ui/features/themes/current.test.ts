@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
 import { COLOR_SETS, DEFAULT_THEME, defaultTheme } from '../../../engine/styles/themes.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { nameForSet } from './own-sets.ts'
 
 test('cell styles and plain cells are in the colours and font of the workbook that came in', () => {
   const app = headlessApp()
@@ -30,4 +31,12 @@ test('a theme is one step, with what looked like the old one', async () => {
   assert.equal(app.undo.undos.length, 1)
   app.doUndo()
   assert.deepEqual(look(), ['Office', 'Office', '#4472c4'])
+})
+
+test('a new set of colours or fonts is not offered the name of another one', () => {
+  const others = [{ name: 'Office' }, { name: 'Custom 1' }]
+  assert.deepEqual(
+    ['Office', 'Custom 1', 'Club'].map(now => nameForSet(now, others)),
+    ['Custom 2', 'Custom 2', 'Club'],
+  )
 })

@@ -1,12 +1,12 @@
 // The dialogs in which users put together colours and fonts of their own for themes.
-import { COLOR_SETS, type ColorRole, type ThemeColors } from '../../../engine/styles/themes.ts'
+import { COLOR_SETS, type ColorRole, FONT_SETS, sameColors, type ThemeColors } from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { colorField, field, fields, group, inp, sel, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { familyOf } from './gallery.ts'
-import { storeColorSet, storeFontSet } from './own-sets.ts'
+import { nameForSet, ownColorSets, ownFontSets, storeColorSet, storeFontSet } from './own-sets.ts'
 
 const KEY_LABELS: readonly (readonly [ColorRole, string])[] = [
   ['dk1', 'Text/Background - Dark 1'],
@@ -22,7 +22,6 @@ const KEY_LABELS: readonly (readonly [ColorRole, string])[] = [
   ['hlink', 'Hyperlink'],
   ['folHlink', 'Followed Hyperlink'],
 ]
-const NEW_NAME = 'Custom 1'
 
 const FONT_CHOICES: readonly string[] = [
   'Arial',
@@ -85,21 +84,24 @@ const operations = {
       }
       return field(label, colorField(`#${colors[key].toLowerCase()}`, null, pick).element)
     })
-    const name = inp(COLOR_SETS.some(set => set.name === colorName) ? NEW_NAME : colorName)
+    const others = ownColorSets(this.settings).filter(set => !sameColors(set.colors, now))
+    const usual = nameForSet(colorName, [...COLOR_SETS, ...others])
+    const name = inp(usual)
     show()
     const body = side(
       group('Theme colors', fields(...rows)),
       stack(group('Sample', sample), fields(field('Name:', name))),
     )
     if (!(await this.dialogs.form('Create New Theme Colors', body, { ok: 'Save', width: 600 }))) return
-    const set = { name: name.value.trim() || NEW_NAME, colors }
+    const set = { name: name.value.trim() || usual, colors }
     await storeColorSet(this, set)
     await this.applyColorSet(set)
   },
   /** The same for a heading and a body font. */
   async customizeFontsDialog(this: App): Promise<void> {
     if (this.refusesChange(WORKBOOK)) return
-    const { major, minor } = this.theme().fonts
+    const { fontName, fonts } = this.theme()
+    const { major, minor } = fonts
     const listOf = (font: string): HTMLSelectElement => sel([...new Set([font, ...FONT_CHOICES])], font)
     const [heading, body] = [listOf(major), listOf(minor)]
     const headingSample = el('div', { class: 'headingSample' }, 'Heading')
@@ -109,7 +111,9 @@ const operations = {
       bodySample.style.fontFamily = familyOf(body.value)
     }
     for (const list of [heading, body]) list.addEventListener('change', show)
-    const name = inp(NEW_NAME)
+    const others = ownFontSets(this.settings).filter(set => set.major !== major || set.minor !== minor)
+    const usual = nameForSet(fontName, [...FONT_SETS, ...others])
+    const name = inp(usual)
     show()
     const content = stack(
       fields(field('Heading font:', heading), field('Body font:', body)),
@@ -117,7 +121,7 @@ const operations = {
       fields(field('Name:', name)),
     )
     if (!(await this.dialogs.form('Create New Theme Fonts', content, { ok: 'Save', width: 420 }))) return
-    const set = { name: name.value.trim() || NEW_NAME, major: heading.value, minor: body.value }
+    const set = { name: name.value.trim() || usual, major: heading.value, minor: body.value }
     await storeFontSet(this, set)
     await this.applyFontSet(set)
   },

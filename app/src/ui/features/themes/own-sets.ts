@@ -34,6 +34,15 @@ export const ownFontSets = ({ customFontSets }: Settings): FontSet[] =>
     return name && major && minor ? [{ name, major, minor }] : []
   })
 
+/** What to call a set that is being made: as the one at hand, unless another has that name and would be lost. */
+export function nameForSet(now: string, others: readonly { name: string }[]): string {
+  const isFree = (name: string): boolean => others.every(set => set.name !== name)
+  if (now && isFree(now)) return now
+  let i = 1
+  while (!isFree(`Custom ${i}`)) i++
+  return `Custom ${i}`
+}
+
 const withNew = <T extends { name: string }>(set: T, sets: readonly T[]): T[] =>
   [set, ...sets.filter(({ name }) => name !== set.name)].slice(0, MOST_SETS)
 
