@@ -243,7 +243,7 @@ function listsReading(sheet: Sheet, rows: readonly number[], columns: Columns): 
   const gone = new Set(rows)
   const lists: List[] = []
   for (const [r1, r2] of runsOf(rows)) {
-    for (const [{ sheet: own, r, c }] of readersOfRows(sheet, { r1, r2, ...columns }, Infinity)) {
+    for (const [{ sheet: own, r, c }] of readersOfRows(sheet, { ...columns, r1, r2 }, Infinity)) {
       const isKnown = own !== sheet || gone.has(r) || lists.some(list => holdsCell(list, r, c))
       const list = isKnown || tableAt(sheet, r, c) ? null : listBesideTables(sheet, r, c)
       if (list) lists.push(list)

@@ -13,8 +13,28 @@ import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Rates that people keep beside a list at most: a column with more entries belongs to the records. */
 const MOST_RATES = 100
-/** Functions that look something up in the cells of an argument. */
-const LOOKUPS: ReadonlySet<string> = new Set(['VLOOKUP', 'LOOKUP', 'XLOOKUP', 'INDEX', 'MATCH', 'XMATCH'])
+/**
+ * Functions that look something up in a table, or go through its steps. Most can find the step that a value reaches:
+ * `mode` is the argument that says so, and `isUsual` whether they do it without that one.
+ */
+const LOOKUPS: ReadonlyMap<string, { mode: number; isUsual: boolean } | null> = new Map([
+  ['VLOOKUP', { mode: 3, isUsual: true }],
+  ['LOOKUP', { mode: Infinity, isUsual: true }],
+  ['XLOOKUP', { mode: 4, isUsual: false }],
+  ['MATCH', { mode: 2, isUsual: true }],
+  ['XMATCH', { mode: 2, isUsual: false }],
+  ['INDEX', null],
+  ['SUMPRODUCT', null],
+])
+
+/** Whether a part of a formula finds the step of a table that a value reaches: the steps have to stay in order. */
+function findsStep(node: Node): boolean {
+  const lookup = node.t === 'fn' && LOOKUPS.get(node.name)
+  if (!lookup) return false
+  const mode = node.args[lookup.mode]
+  if (!mode) return lookup.isUsual
+  return mode.t !== 'empty' && !((mode.t === 'num' || mode.t === 'bool') && !mode.v)
+}
 
 /** The cells of a column among some records that hold something; null when they are more than anyone's rates. */
 function fewCells(sheet: Sheet, c: number, { r1, r2 }: Rect): Cell[] | null {
@@ -42,7 +62,12 @@ interface Fixed {
   /** The rows of single cells there, read from other rows. */
   readonly rows: Set<number>
   /** Where they look something up, beside the first records only. */
-  readonly tables: Rect[]
+  readonly tables: Table[]
+}
+
+interface Table extends Rect {
+  /** What is looked up there is the step that a value reaches. */
+  hasSteps: boolean
 }
 
 /**
@@ -56,20 +81,23 @@ function fixedIn(sheet: Sheet, records: Rect): Fixed | null {
   let isOfRecords = false
   const read = (node: Node): Rect | null => {
     const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
-    if (ref?.t !== 'ref' || !ref.ar1 || !ref.ar2) return null
+    if (ref?.t !== 'ref' || !((ref.ar1 && ref.ar2) || ref.kind === 'cols')) return null
     const area = cellsMeant(ref, sheet)
     return area?.sheet === sheet && area.c2 === c2 ? area : null
   }
   const rowsRead = ({ tree, c }: Formula): number[] => {
     const rows: number[] = []
+    const hasSteps = someNode(tree, findsStep)
+    const lookUp = (node: Node): boolean => {
+      const table = read(node)
+      const isNew = table && !fixed.tables.some(other => sameRect(other, table) && other.hasSteps === hasSteps)
+      if (isNew && table.c1 > c && table.r1 < table.r2) fixed.tables.push({ ...table, hasSteps })
+      return false
+    }
     someNode(tree, node => {
       const area = read(node)
       if (area && area.c1 === c2 && area.r1 === area.r2) rows.push(area.r1)
-      const lookedUp = node.t === 'fn' && LOOKUPS.has(node.name) ? node.args.flatMap(arg => read(arg) ?? []) : []
-      for (const table of lookedUp) {
-        const isNew = !fixed.tables.some(other => sameRect(other, table))
-        if (isNew && table.c1 > c && table.r1 < table.r2) fixed.tables.push(table)
-      }
+      if (node.t === 'fn' && LOOKUPS.has(node.name)) someNode(node, lookUp)
       return false
     })
     return rows
@@ -92,11 +120,15 @@ function fixedIn(sheet: Sheet, records: Rect): Fixed | null {
   }
 }
 
-/** Whether a table that is looked up stands beside the first records only, and nothing below it. */
-function isBesideFirst(sheet: Sheet, table: Rect, records: Rect): boolean {
-  if (table.c1 <= records.c1 || table.r2 >= records.r2) return false
-  const rows = numbersFrom(Math.max(table.r1, records.r1), table.r2)
-  return numbersFrom(table.c1, table.c2).every(c => {
+/**
+ * Whether a table that is looked up stands beside the first records only, and nothing below it. One with steps may be as
+ * long as the list, and its formulas may read blank rows below it.
+ */
+function isBesideFirst(sheet: Sheet, { hasSteps, r1, c1, r2, c2 }: Table, records: Rect): boolean {
+  const last = hasSteps ? Math.min(r2, fewCells(sheet, c2, records)?.at(-1)?.r ?? -1) : r2
+  if (c1 <= records.c1 || (last >= records.r2 && !hasSteps)) return false
+  const rows = numbersFrom(Math.max(r1, records.r1), last)
+  return numbersFrom(c1, c2).every(c => {
     const cells = fewCells(sheet, c, records)
     return cells?.length === rows.length && cells.every(({ r }, i) => r === rows[i])
   })
@@ -112,9 +144,11 @@ function lastOwn(sheet: Sheet, records: Rect): number {
   const { rows, tables } = fixed
   if (tables[0]) return tables[0].c1 - 1
   const names = fewCells(sheet, c2 - 1, records)
-  const isNameOf = ({ r, c, isFormula }: Cell, i: number): boolean =>
-    !isFormula && r === rates[i]?.r && typeof sheet.getValue(r, c) === 'string'
-  const areNamed = names?.length === rates.length && names.every(isNameOf)
+  const isBeside =
+    names?.length === rates.length && names.every(({ r, isFormula }, i) => !isFormula && r === rates[i]!.r)
+  // Instead of a name there may be the amount from which a rate counts.
+  const areLimits = (): boolean => !!fixedIn(sheet, { ...records, c2: c2 - 1 })?.rows.size
+  const areNamed = isBeside && (names.every(({ value }) => typeof value === 'string') || areLimits())
   const areAllRead = rates.every(({ r }) => rows.has(r))
   // One that no formula reads so far stands among the others.
   const isAmongOthers = areNamed && rates.length <= r2 - r1 && rates.some(({ r }) => rows.has(r))

@@ -541,6 +541,18 @@ test('rates right beside a list stay where its formulas read them', () => {
       'C2:D4',
       ['c|1', 'b|2', '|'],
     ],
+    [
+      'steps as many as records, with blank rows below them',
+      ['Boat|Length|Fee|From|Fee', ...['c|8', 'b|5'].map((r, i) => `${r}|=VLOOKUP(B${i + 2},$D:$E,2)|${i * 7}|${i}`)],
+      'A2:E3',
+      ['b|5|=VLOOKUP(B2,$D:$E,2)|0|0', 'c|8|=VLOOKUP(B3,$D:$E,2)|7|1'],
+    ],
+    [
+      'fees from some length on',
+      ['Boat|Length|Fee|From|Fee', 'c|8|=IF(B2<$D$3,$E$2,$E$3)|0|10', 'b|5|=IF(B3<$D$3,$E$2,$E$3)|7|20', 'a|9|1'],
+      'A2:E4',
+      ['a|9|1|0|10', 'b|5|=IF(B3<$D$3,$E$2,$E$3)|7|20', 'c|8|=IF(B4<$D$3,$E$2,$E$3)||'],
+    ],
     // Records look up each other.
     [
       'a family',
