@@ -119,8 +119,8 @@ export interface Pivot extends PivotLayout {
   reads?: PivotReading[]
   /** Rows and columns of earlier layouts, in their order, for `reads` that speak of some of them. */
   lines?: string[][]
-  /** Columns of the user's formulas right beside it that went along when it got fewer rows, or more. */
-  beside?: number
+  /** Columns of the user's formulas right beside it, by their places there, that went along with its rows. */
+  beside?: number[]
   /** How deep each row of a compact report is, one sign for each: its cells can lose their indents. */
   levels?: string
   /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */
@@ -331,6 +331,7 @@ export function pivotOf(record: PivotData): Pivot {
     levels,
     known,
     added,
+    beside,
     ...others
   } = record
   const kept = {
@@ -347,6 +348,7 @@ export function pivotOf(record: PivotData): Pivot {
     reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
     lines: Array.isArray(lines) ? lines.map(texts) : undefined,
     levels: typeof levels === 'string' ? levels : undefined,
+    beside: Array.isArray(beside) ? beside.filter(Number.isInteger) : undefined,
   }
   return {
     ...others,

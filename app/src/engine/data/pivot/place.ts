@@ -74,7 +74,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
  * Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates.
  */
 export function writePivot({ sheet, pivot, result, before, was, out, top, beside }: PivotPlan): void {
-  const readers = readersOf(sheet, was, beside?.filled)
+  const readers = readersOf(sheet, was, beside)
   noteChartLooks(sheet, pivot)
   const letters = takeNoticeWidths(sheet, before) ? new Map<number, Letters>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)

@@ -19,6 +19,7 @@ import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { type FormulasBeside, isBeside } from './formulas-beside.ts'
 import { type Reader, Readings } from './readings.ts'
 import { type Following, type PlaceMeant, Relayout } from './relayout.ts'
 import { areasOf, nameOf, ReportBefore } from './report-before.ts'
@@ -194,10 +195,10 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
 
 /**
  * Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out,
- * and `filled` holds formulas that are about the rows beside which they stand, whatever these show.
+ * and `beside` are formulas that the user filled right beside it.
  */
-export const readersOf = (sheet: Sheet, record: Pivot, filled?: Rect): ReportReaders | null =>
-  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record, filled) : null
+export const readersOf = (sheet: Sheet, record: Pivot, beside: FormulasBeside | null): ReportReaders | null =>
+  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record, beside) : null
 
 /** What reads a report. */
 class ReportReaders {
@@ -215,11 +216,11 @@ class ReportReaders {
    * who is first, also when the order changes.
    */
   private readonly ranks = new Set<string>()
-  private readonly filled: Rect | undefined
+  private readonly formulas: FormulasBeside | null
 
-  constructor(sheet: Sheet, record: Pivot, filled: Rect | undefined) {
+  constructor(sheet: Sheet, record: Pivot, formulas: FormulasBeside | null) {
     this.sheet = sheet
-    this.filled = filled
+    this.formulas = formulas
     this.before = new ReportBefore(sheet, record)
     const { out, rows, sort } = record
     if (!out) return
@@ -292,7 +293,7 @@ class ReportReaders {
   /** Whether the next formula reads the next row or column, and none has a label of its own. */
   private isFilled(cell: Cell, ref: RefNode, down: number, right: number): boolean {
     const { sheet, r, c } = cell
-    if (down > 0 && this.filled && holdsCell(this.filled, r, c)) return true
+    if (down > 0 && this.formulas && isBeside(this.formulas, cell)) return true
     const isLike = (way: 1 | -1): boolean => {
       const next = sheet.getCell(r + way * down, c + way * right)
       return next?.f ? cellsRead(next, sheet).some(other => distance(next, other) === distance(cell, ref)) : false

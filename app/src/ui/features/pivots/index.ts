@@ -17,6 +17,7 @@ import {
   newPivot,
   newPivotChart,
   noRoomFor,
+  noteRemarks,
   type Pivot,
   type PivotLayout,
   type PivotOnSheet,
@@ -133,14 +134,32 @@ function tellLeft(app: App, left: readonly LeftPivot[]): void {
 /** What each window said last of what pivot tables leave out: the next refresh knows better. */
 const toldLeftOut = new WeakMap<App, readonly HTMLElement[]>()
 
-/** Says after a refresh what of their data pivot tables no longer show. */
-function tellLeftOut(app: App, pivots: readonly PivotOnSheet[]): void {
-  for (const notice of toldLeftOut.get(app) ?? []) notice.remove()
-  const told = leftOutOf(app.wb, pivots).map(text => notices.show(text, 8000))
-  toldLeftOut.set(
-    app,
-    told.filter(notice => notice !== null),
-  )
+/**
+ * Notes what stands beside pivot tables that are refreshed. The answer says then what of their data they no longer
+ * show, and what the user typed beside rows that are elsewhere now.
+ */
+function beforeRefresh(app: App, pivots: readonly PivotOnSheet[]): () => void {
+  const remarks = pivots.map(({ sheet, pv }) => ({ name: pv.name, countStrayed: noteRemarks(sheet, pv) }))
+  return () => {
+    for (const notice of toldLeftOut.get(app) ?? []) notice.remove()
+    const ids = new Set(pivots.map(({ pv }) => pv.id))
+    const now = app.allPivots().filter(({ pv }) => ids.has(pv.id))
+    const strayed = remarks.flatMap(({ name, countStrayed }) => strayedText(name, countStrayed()) ?? [])
+    const told = [...leftOutOf(app.wb, now), ...strayed].map(text => notices.show(text, 8000))
+    toldLeftOut.set(
+      app,
+      told.filter(notice => notice !== null),
+    )
+  }
+}
+
+function strayedText(name: string, count: number): string | null {
+  if (count === 0) return null
+  const entries =
+    count === 1
+      ? '1 entry stands beside another row now, or has none'
+      : `${count} entries stand beside other rows now, or have none`
+  return `The rows of ${name} have moved, but what you typed beside them has not: ${entries}. Undo brings the earlier rows back.`
 }
 
 /** New items that are named one by one. */
@@ -317,11 +336,12 @@ const operations = {
   refreshPivot(this: App, pivot?: Pivot): void {
     const own = pivot ?? this.pivotHere()
     if (!own) return
-    this.updatePivot(own, 'Refresh')
-    tellLeftOut(
+    const tell = beforeRefresh(
       this,
       this.allPivots().filter(({ pv }) => pv.id === own.id),
     )
+    this.updatePivot(own, 'Refresh')
+    tell()
   },
   /** The same for all of the workbook as one step; false when it has none. */
   refreshAllPivots(this: App): boolean {
@@ -330,9 +350,10 @@ const operations = {
     if (left) toast(left, 8000)
     if (pivots.length === 0) return left !== null
     const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
+    const tell = beforeRefresh(this, pivots)
     this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
     this.renderPivotPane()
-    tellLeftOut(this, this.allPivots())
+    tell()
     return true
   },
   /** Takes all fields out of the pivot table at the active cell. */

@@ -605,6 +605,32 @@ test('a new item that counts beside the one that was chosen is told once', () =>
   }
 })
 
+test('a refresh tells which entries beside a pivot table stand beside other rows now', t => {
+  const app = appWithRows('Name|Sum', 'Ben|10', 'Dora|20', 'Finn|5')
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => {
+    told.push(text)
+    return null
+  })
+  const data = app.sheet
+  app.createPivot(app.parsePivotSource('$A$1:$B$4')!, null, { fields: { rows: ['Name'], vals: [{ f: 'Sum' }] } })
+  const { sheet } = app
+  app.wb.setInput(sheet, 3, 2, 'paid')
+  app.wb.setInput(sheet, 5, 2, 'late')
+  const refreshWith = (r: number, name: string): void => {
+    app.wb.setInput(data, r, 0, name)
+    app.refreshPivot()
+  }
+  refreshWith(2, 'Cleo')
+  assert.deepEqual(told, [])
+  refreshWith(3, 'Al')
+  const where = '2 entries stand beside other rows now, or have none'
+  const text = `The rows of PivotTable1 have moved, but what you typed beside them has not: ${where}.`
+  assert.deepEqual(told.splice(0), [`${text} Undo brings the earlier rows back.`])
+  app.refreshAllPivots()
+  assert.deepEqual(told, [])
+})
+
 test('hours are added up, and dates with a time label the rows', () => {
   const app = appWithRows('Start|Hours|Done', '1/5/2026 8:00|7:30|17:30:00', '1/6/2026 8:00|20:15|9:00 AM')
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!)!
