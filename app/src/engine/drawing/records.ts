@@ -74,6 +74,8 @@ export interface OwnValues {
   values: (string | number | null)[]
   /** Number format. */
   format?: string
+  /** How many names each point has, where it has several: they stand together, the outermost first. */
+  levels?: number
 }
 
 /** What a label can say of its point. */

@@ -5,6 +5,7 @@ import { numbersFrom } from '../core/numbers.ts'
 import { inOrder, mapAst, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
+import { keepPoints } from './chart-points.ts'
 import { shownReferences } from './chart-references.ts'
 import { Formula } from './formula.ts'
 import { sheetOf } from './formula-references.ts'
@@ -286,7 +287,9 @@ function followDrawn(growth: Growth): void {
     })
     if (refs.every(({ area }) => area === null)) continue
     if (own !== sheet) wb.journal?.push({ uid: own.uid, records: copyOf({ charts, sparklines }) })
-    for (const { ref, area } of refs) if (area) Object.assign(ref, area)
+    keepPoints(charts, () => {
+      for (const { ref, area } of refs) if (area) Object.assign(ref, area)
+    })
   }
 }
 

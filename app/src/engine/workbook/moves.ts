@@ -5,6 +5,7 @@ import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { print, shiftAst } from '../parser/index.ts'
 import type { AutoFilter, Node, Rect } from '../types.ts'
+import { keepPoints } from './chart-points.ts'
 import { chartReferences } from './chart-references.ts'
 import { chosenAreas } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
@@ -221,10 +222,15 @@ export function objects(list: ObjectRecord[], movement: Movement, own: Sheet): O
 
 export function charts(list: Chart[], movement: Movement, own: Sheet): Chart[] {
   anchors(list, movement, own)
-  for (const chart of list) {
-    const lost = new Set(chartReferences(chart).filter(ref => !followReference(ref, movement, own)))
-    if (lost.size > 0) loseCells(chart, lost)
+  const follow = (): void => {
+    for (const chart of list) {
+      const lost = new Set(chartReferences(chart).filter(ref => !followReference(ref, movement, own)))
+      if (lost.size > 0) loseCells(chart, lost)
+    }
   }
+  keepPoints(list, follow, (ref, cell) =>
+    (ref.s ?? own.uid) === movement.sheet.uid && movement.takes(ref) ? movement.cell(cell.r, cell.c) : cell,
+  )
   return list
 }
 

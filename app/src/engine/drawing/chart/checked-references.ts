@@ -27,9 +27,14 @@ export function checkedRef(ref: unknown): SheetRef | null {
 const isValue = (value: unknown): value is string | number =>
   typeof value === 'string' || (typeof value === 'number' && Number.isFinite(value))
 
+/** Levels of names that a chart can show. */
+export const MOST_LEVELS = 6
+
 /** Values that stand in a chart itself; null without any. */
 export function checkedValues(data: unknown): OwnValues | null {
   if (!isObject(data) || !Array.isArray(data.values)) return null
   const values = Array.from(data.values, value => (isValue(value) ? value : null))
-  return { values, ...(typeof data.format === 'string' && { format: data.format }) }
+  const { format, levels } = data
+  const hasLevels = isIndex(levels, MOST_LEVELS + 1) && levels > 1 && values.length % levels === 0
+  return { values, ...(typeof format === 'string' && { format }), ...(hasLevels && { levels }) }
 }

@@ -8,6 +8,7 @@ import type { Chart, OwnValues } from '../records.ts'
 import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
+import { MOST_LEVELS } from './checked-references.ts'
 import type { ReadErrorBars } from './error-bars.ts'
 import { outerCells, pivotOf, valueName } from './pivot-names.ts'
 
@@ -63,17 +64,14 @@ const NUMBERED: Categories = {
   format: undefined,
 }
 
-/** Levels of names that a chart can show. */
-const MOST_LEVELS = 6
-
 /** Numbers or names of points, wherever they stand. */
 type Points = Pick<ReadCells, 'count' | 'width' | 'height' | 'numbers' | 'format' | 'text' | 'placeOf'>
 
-/** A chart's own values, read like a column of cells. */
-const listed = ({ values, format }: OwnValues): Points => ({
+/** A chart's own values, read like the cells of a column, or of one for each level of names. */
+const listed = ({ values, format, levels = 1 }: OwnValues): Points => ({
   count: values.length,
-  width: 1,
-  height: values.length,
+  width: levels,
+  height: values.length / levels,
   numbers: Float64Array.from(values, value => (typeof value === 'number' ? value : Number.NaN)),
   format,
   text: i => formatValue(values[i] ?? null, format).text.trim(),

@@ -54,7 +54,7 @@ test('totals of a waterfall are known by their names, or listed', () => {
   const data = (totals: number[] | null): ChartData =>
     ({
       chart: { totals },
-      series: [{ values: list(...names.map(() => 10)) }],
+      series: [{ values: list(...names.map(() => 10)), placeOf: (i: number) => i }],
       categories: { count: names.length, text: (i: number) => names[i] },
     }) as unknown as ChartData
   const totalsOf = (totals: number[] | null): string[] =>

@@ -335,6 +335,21 @@ test('charts keep their numbers, and objects nothing of their workbook', () => {
   assert.deepEqual(to.charts[0]?.series[0]?.val, { ...area('B11:B12'), s: to.uid })
 })
 
+test('what a chart says of single points, and all levels of their names, come along without hidden cells', () => {
+  const rows = ['North|A|9', 'North|B|2', 'South|C|3', 'South|D|14']
+  const inputs = rows.flatMap((row, r) => row.split('|').map((text, c) => [`${'ABC'[c]}${r + 1}`, text]))
+  const from = bookWith(Object.fromEntries(inputs))
+  const place = { anchor: { r: 0, c: 4, dx: 0, dy: 0 }, w: 90, h: 60 }
+  const labels = [null, 'hidden', null, 'all']
+  const series = [{ name: null, cat: area('A1:B4'), val: area('C1:C4'), pointLabels: labels }]
+  from.charts.push({ id: 'c', type: 'waterfall', totals: [1, 3], series, ...place })
+  from.hiddenRows.add(1)
+  const [own] = sent(carryDrawings(from, from.charts, [])!).sheet.charts
+  assert.deepEqual(own?.totals, [2])
+  assert.deepEqual(own?.series[0]?.pointLabels, [null, null, 'all'])
+  assert.deepEqual(own?.series[0]?.ownCat, { values: ['North', 'A', 'South', 'C', 'South', 'D'], levels: 2 })
+})
+
 test('what another program has written is no workbook that can do more', () => {
   const sheet = {
     cells: [[0, 0, '5', -1], [0, -1, 'x'], 'y'],

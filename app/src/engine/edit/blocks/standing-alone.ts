@@ -2,7 +2,9 @@
 // formulas that do become values, charts keep their numbers, and drop-down lists their entries.
 import { KEY } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
-import { readChart } from '../../drawing/chart/index.ts'
+import type { SeriesData } from '../../drawing/chart/data.ts'
+import { type ChartData, readChart } from '../../drawing/chart/index.ts'
+import { shownSlices } from '../../drawing/chart/pie.ts'
 import {
   allOf,
   type ControlObject,
@@ -20,6 +22,7 @@ import { typedItems } from '../../rules/validation.ts'
 import { tableAt, variablesIn } from '../../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRef, Table } from '../../types.ts'
 import { withCellText } from '../../workbook/cell-text.ts'
+import { movePoints } from '../../workbook/chart-points.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { parseMapRef } from '../../workbook/map-reference.ts'
 import { copyOf, isRecord, isRect } from '../../workbook/plain-data.ts'
@@ -230,11 +233,9 @@ export class StandingAlone {
         }),
       }
     })
-    if (colors.length > 0 && (own.type === 'pie' || own.type === 'doughnut')) {
-      own.pointColors = Array.from({ length: shown.count }, (_, i) => own.pointColors?.[i] ?? colorAt(i))
-    }
+    if (own.type === 'pie' || own.type === 'doughnut') own.pointColors = colorsByPlace(shown)
     const { x, y } = own.axisTitles ?? {}
-    return {
+    const alone: Chart = {
       ...own,
       series,
       range: own.range ? this.own(own.range) : null,
@@ -243,6 +244,12 @@ export class StandingAlone {
         axisTitles: { x: text(x, shown.chart.xTitle) ?? '', y: text(y, shown.chart.yTitle) ?? '' },
       }),
     }
+    // Hidden cells stay behind.
+    for (const read of shown.series) {
+      const one = series[read.place]!
+      if (one.ownVal) movePoints(alone, one, pointsByPlace(read))
+    }
+    return alone
   }
 
   /** Gives a control its value and its entries where their cells stay behind. */
@@ -302,18 +309,36 @@ export class StandingAlone {
   }
 }
 
+/** The colours of a pie's slices by the places of their cells. */
+function colorsByPlace(shown: ChartData): (string | null)[] {
+  const slices = shownSlices(shown)
+  const found = shown.chart.sliceColors(slices)
+  const colors: string[] = []
+  for (const [i, { place }] of slices.entries()) colors[place] = found[i]!
+  return Array.from(colors, color => color ?? null)
+}
+
+/** Which of the points that show stands for a cell of a series. */
+function pointsByPlace({ values, placeOf }: SeriesData): (place: number) => number | null {
+  let points: Map<number, number> | null = null
+  return place => {
+    points ??= new Map(Array.from(values, (_, i) => [placeOf(i), i]))
+    return points.get(place) ?? null
+  }
+}
+
 const valuesOf = (values: readonly number[], format: string | undefined): OwnValues => ({
   values: values.map(value => (Number.isFinite(value) ? value : null)),
   ...(format && { format }),
 })
 
-/** Names of points; those of several levels are one name each. */
+/** Names of points, with those of all levels. */
 function namesOf({ count, levels, text, numbers, format }: ReturnType<typeof readChart>['categories']): OwnValues {
-  const own = levels === 1 ? numbers() : null
-  const nameAt = (i: number): string =>
-    Array.from({ length: levels }, (_, level) => text(i, level))
-      .filter(Boolean)
-      .join(' ')
-  const values = Array.from({ length: count }, (_, i) => (own && Number.isFinite(own[i]) ? own[i]! : nameAt(i)))
+  const points = Array.from({ length: count }, (_, i) => i)
+  if (levels > 1) {
+    return { values: points.flatMap(i => Array.from({ length: levels }, (_, level) => text(i, level))), levels }
+  }
+  const own = numbers()
+  const values = points.map(i => (own && Number.isFinite(own[i]) ? own[i]! : text(i)))
   return { values, ...(own && format && { format }) }
 }

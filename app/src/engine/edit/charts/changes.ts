@@ -153,14 +153,17 @@ export function automaticColor(chart: Chart, home: Sheet, part: Part): string {
   return step ? data.chart[step.kind] : (data.series.find(({ place }) => place === series)?.color ?? '')
 }
 
-/** The bars of a waterfall on the sheet `home` that stand on its axis. */
+/** The bars of a waterfall on the sheet `home` that stand on its axis, of those that show. */
 export const totalsOf = (chart: Chart, home: Sheet): number[] =>
   stepsOf(readChart(chart, home, home.wb.theme)).flatMap(({ kind }, i) => (kind === 'total' ? [i] : []))
 
 /** Has a bar of a waterfall stand on the axis as a total, or begin where the one before ends. */
 export function switchTotal(chart: Chart, home: Sheet, point: number): void {
-  const totals = totalsOf(chart, home)
-  chart.totals = totals.includes(point) ? totals.filter(i => i !== point) : [...totals, point].sort((a, b) => a - b)
+  const { chart: checked, series } = readChart(chart, home, home.wb.theme)
+  const placeOf = series[0]?.placeOf ?? (i => i)
+  const totals = checked.totals ?? totalsOf(chart, home).map(placeOf)
+  const place = placeOf(point)
+  chart.totals = totals.includes(place) ? totals.filter(i => i !== place) : [...totals, place].sort((a, b) => a - b)
 }
 
 /** Takes a part out of a chart. False when nothing would be left of it. */

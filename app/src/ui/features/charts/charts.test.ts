@@ -353,6 +353,39 @@ test('a bar of a waterfall becomes a total by hand, and has the colour of its ki
   assert.equal(only(app).downColor, '#ff0000')
 })
 
+test('what is said of single points goes with their cells', () => {
+  const app = appWithRows('Step|Value', 'Start|50', 'Sold|20', 'Half|70', 'Fees|-5', 'Left|65')
+  app.selectCell(1, 0)
+  app.insertChart('waterfall', 'plain')
+  app.chartAct('Set as Total', chart => {
+    chart.totals = [2, 4]
+    chart.series[0]!.pointLabels = [null, null, 'Half a year']
+  })
+  const marked = (): unknown => [only(app).totals, only(app).series[0]!.pointLabels]
+  app.selectChart(null)
+  const rows = (r1: number, r2 = r1): void => app.setSelection({ r1, c1: 0, r2, c2: 16_383 })
+  rows(3)
+  app.insertRows()
+  assert.deepEqual(marked(), [
+    [3, 5],
+    [null, null, null, 'Half a year'],
+  ])
+  rows(4)
+  app.deleteRows()
+  assert.deepEqual(marked(), [[4], []])
+  app.undo.undo()
+  app.undo.undo()
+  assert.deepEqual(marked(), [
+    [2, 4],
+    [null, null, 'Half a year'],
+  ])
+  rows(1, 2)
+  app.hideRows()
+  assert.deepEqual(totalsOf(only(app), app.sheet), [0, 2])
+  switchTotal(only(app), app.sheet, 1)
+  assert.deepEqual(only(app).totals, [2, 3, 4])
+})
+
 test('the data of a chart are named as one range or several', () => {
   const app = appWithRows('t1|A||t2|B', '0|5||1|7', '2|6||4|8', '4|7||5|9', '5|8||')
   app.sel.ranges = ['A1:B5', 'D1:E4'].map(rect)

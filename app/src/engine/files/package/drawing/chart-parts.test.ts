@@ -174,6 +174,30 @@ test('what is added to a chart of a package takes further colours of those that 
   }
 })
 
+test('waterfalls keep the colours of their bars in a package, and plain radar charts have no points', async () => {
+  const look = { upColor: '#112233', downColor: '#445566', totalColor: '#778899' }
+  const made = await back('waterfall', 'plain', chart => {
+    chart.series[0]!.val = { r1: 1, c1: 1, r2: 4, c2: 1 }
+    Object.assign(chart, { ...look, totals: [2] })
+  })
+  // Nothing goes down.
+  assert.partialDeepStrictEqual(made, { upColor: '#112233', totalColor: '#778899', totals: [2] })
+  for (const sub of ['plain', 'markers', 'filled']) assert.equal((await back('radar', sub, () => {})).sub, sub)
+})
+
+test('charts of all kinds keep values that no cells have, with all levels of names', async () => {
+  const own = { ownVal: { values: [5, null, 7.5], format: '0.0' } }
+  const names = { values: ['North', 'A "1"', 'North', 'B', 'South', ''], levels: 2 }
+  for (const type of ['column', 'waterfall', 'funnel', 'box', 'pareto', 'histogram', 'treemap', 'sunburst'] as const) {
+    const { series } = await back(type, 'plain', chart => {
+      chart.series = [{ name: { text: 'Own' }, cat: null, val: null, ...own, ownCat: names }]
+    })
+    const ownCat =
+      type === 'histogram' ? undefined : type === 'column' ? { values: ['North A "1"', 'North B', 'South'] } : names
+    assert.deepEqual([series[0]?.ownVal, series[0]?.ownCat], [own.ownVal, ownCat], type)
+  }
+})
+
 test('points keep their marks in a package', async () => {
   const marker = { shape: 'diamond', size: 12 } as const
   for (const [type, sub] of [

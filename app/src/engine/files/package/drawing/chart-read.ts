@@ -58,7 +58,7 @@ function typeOf(group: XmlNode): ChartType {
   return type === 'column' && valOf(group, 'barDir') === 'bar' ? 'bar' : type
 }
 
-/** Whether some series of a line chart has markers. */
+/** Whether some series of a line or radar chart has markers. */
 const hasMarkers = (group: XmlNode): boolean =>
   kids(group, 'ser').some(series => valOf(kid(series, 'marker'), 'symbol') !== 'none')
 
@@ -76,7 +76,7 @@ function subOf(group: XmlNode, type: ChartType): string {
       return sub === 'clustered' ? 'plain' : sub
     case 'radar': {
       const style = valOf(group, 'radarStyle')
-      return style === 'filled' ? 'filled' : style === 'marker' ? 'markers' : 'plain'
+      return style === 'filled' ? 'filled' : style === 'marker' && hasMarkers(group) ? 'markers' : 'plain'
     }
     case 'scatter':
       return group.name !== 'bubbleChart' && hasLines(group) ? 'lines' : 'plain'

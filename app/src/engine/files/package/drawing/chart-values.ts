@@ -28,7 +28,17 @@ export function readOwnValues(holder: XmlNode | undefined): OwnValues | undefine
   return { values: Array.from(values, value => value ?? null), ...(format && format !== 'General' && { format }) }
 }
 
-export function ownValuesXml({ values, format = 'General' }: OwnValues): string {
+/** Own values as an element. Of several names of a point it has one: files know levels only of cells. */
+export function ownValuesXml({ values: all, format = 'General', levels = 1 }: OwnValues): string {
+  const values =
+    levels === 1
+      ? all
+      : Array.from({ length: all.length / levels }, (_, i) =>
+          all
+            .slice(i * levels, (i + 1) * levels)
+            .filter(Boolean)
+            .join(' '),
+        )
   const isText = values.some(value => typeof value === 'string')
   const points = values.map((value, i) =>
     value === null ? '' : tag('c:pt', { idx: String(i) }, `<c:v>${esc(value)}</c:v>`),

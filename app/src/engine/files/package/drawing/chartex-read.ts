@@ -1,13 +1,16 @@
 // Charts of the newer kind in a package as the program's charts.
 
 import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
-import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
+import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import { srgb, titleIn } from './chart-parts.ts'
 import type { ReadChart } from './chart-read.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep } from './units.ts'
 
 const NO_MAPS = "Quintabel can't draw map charts yet. The file keeps them, and a frame stands in their place."
+
+/** Points that a file may hold without cells. */
+const MOST_VALUES = 100_000
 
 const TYPES: ReadonlyMap<string, ChartType> = new Map([
   ['clusteredColumn', 'histogram'],
@@ -23,9 +26,43 @@ const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
   ['b', 'bottom'],
 ])
 
-interface SeriesData {
-  cat: NamedRef | null
-  val: NamedRef | null
+type SeriesData = Pick<ChartSeries, 'cat' | 'val' | 'ownCat' | 'ownVal'>
+
+/** The values that are saved in a dimension; the first of several levels is the innermost. */
+function savedIn(dimension: XmlNode): OwnValues {
+  const levels = kids(dimension, 'lvl')
+  const count = Math.min(MOST_VALUES, Number(levels[0]?.attrs.get('ptCount')) || 0)
+  const isText = dimension.name === 'strDim'
+  const values: OwnValues['values'] = Array(count * levels.length).fill(isText ? '' : null)
+  for (const [i, level] of levels.entries()) {
+    for (const point of kids(level, 'pt')) {
+      const [at, text] = [Number(point.attrs.get('idx')), textOf(point)]
+      const value = isText ? text : Number(text)
+      if (at >= 0 && at < count && !Number.isNaN(value)) values[(at + 1) * levels.length - 1 - i] = value
+    }
+  }
+  const format = levels[0]?.attrs.get('formatCode')
+  return {
+    values,
+    ...(format && format !== 'General' && { format }),
+    ...(levels.length > 1 && { levels: levels.length }),
+  }
+}
+
+/** What a dimension shows: cells, or values of its own. */
+function dataIn(dimension: XmlNode | undefined): { ref: NamedRef | null; own?: OwnValues } {
+  const text = textOf(kid(dimension, 'f')).trim()
+  return dimension && text.startsWith('{') ? { ref: null, own: savedIn(dimension) } : { ref: parseRef(text) }
+}
+
+function seriesData(data: XmlNode): SeriesData {
+  const [names, numbers] = [dataIn(kid(data, 'strDim')), dataIn(kid(data, 'numDim'))]
+  return {
+    cat: names.ref,
+    val: numbers.ref,
+    ...(names.own && { ownCat: names.own }),
+    ...(numbers.own && { ownVal: numbers.own }),
+  }
 }
 
 function binsOf(layout: XmlNode | undefined): ChartBins | undefined {
@@ -57,12 +94,39 @@ function layoutOf(series: XmlNode, type: ChartType): Partial<Chart> {
 
 function seriesOf(series: XmlNode, data: ReadonlyMap<string, SeriesData>): ChartSeries | null {
   const own = data.get(kid(series, 'dataId')?.attrs.get('val') ?? '0')
-  if (!own?.val) return null
+  if (!own?.val && !own?.ownVal) return null
   const label = kid(series, 'tx')
   const text = findDeep(label, 'v')
   const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
   const color = srgb(kid(series, 'spPr'))
-  return { name, cat: own.cat, val: own.val, ...(color && { color }) }
+  return { name, ...own, ...(color && { color }) }
+}
+
+/** The colours of a waterfall's bars, where all that go up, go down or are totals have the same. */
+function stepColorsIn(series: XmlNode, numbers: XmlNode | undefined, totals: readonly number[] = []): Partial<Chart> {
+  const points = kids(series, 'dataPt')
+  if (points.length === 0 || !numbers) return {}
+  const colors = new Map(points.map(point => [Number(point.attrs.get('idx')), srgb(kid(point, 'spPr'))]))
+  const found: { [field: string]: Set<string | undefined> } = {}
+  for (const [i, value] of savedIn(numbers).values.entries()) {
+    const field = totals.includes(i) ? 'totalColor' : Number(value) < 0 ? 'downColor' : 'upColor'
+    if (value !== null) (found[field] ??= new Set()).add(colors.get(i))
+  }
+  const same = Object.entries(found).filter(([, own]) => own.size === 1 && !own.has(undefined))
+  return Object.fromEntries(same.map(([field, own]) => [field, [...own][0]]))
+}
+
+/** The titles of the axes; the second one of values has none here. */
+function axisTitlesIn(plot: XmlNode | undefined): Partial<Chart> {
+  const titleOf = (scaling: string): string | NamedRef =>
+    titleIn(
+      kid(
+        kids(plot, 'axis').find(axis => kid(axis, scaling)),
+        'title',
+      ),
+    )
+  const [x, y] = [titleOf('catScaling'), titleOf('valScaling')]
+  return x || y ? { axisTitles: { x, y } } : {}
 }
 
 /** What a chart part says; null when it shows no cells, or a map. */
@@ -80,17 +144,13 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
   }
   const type = layout === 'histogram' && main.length < all.length ? 'pareto' : layout
   const data = new Map(
-    kids(kid(part, 'chartData'), 'data').map((own): [string, SeriesData] => [
-      own.attrs.get('id') ?? '',
-      {
-        cat: parseRef(textOf(kid(kid(own, 'strDim'), 'f'))),
-        val: parseRef(textOf(kid(kid(own, 'numDim'), 'f'))),
-      },
-    ]),
+    kids(kid(part, 'chartData'), 'data').map(own => [own.attrs.get('id') ?? '', seriesData(own)] as const),
   )
   const series = main.map(own => seriesOf(own, data)).filter(own => own !== null)
   if (series.length === 0) return null
   const title = kid(chart, 'title')
+  const own = Object.assign({}, ...main.map(one => layoutOf(one, type))) as Partial<Chart>
+  const numbers = kid(findDeep(kid(part, 'chartData'), 'data'), 'numDim')
   const legend = kid(chart, 'legend')
   return {
     type,
@@ -99,6 +159,8 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
     series,
     title: title ? titleIn(title) || 'auto' : null,
     legend: legend ? (LEGENDS.get(legend.attrs.get('pos') ?? '') ?? 'top') : 'none',
-    ...Object.assign({}, ...main.map(own => layoutOf(own, type))),
+    ...own,
+    ...(type === 'waterfall' && stepColorsIn(first, numbers, own.totals)),
+    ...axisTitlesIn(kid(chart, 'plotArea')),
   }
 }

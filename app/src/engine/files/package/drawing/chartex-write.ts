@@ -1,9 +1,10 @@
 // Charts of the newer kind as parts of a package: histograms, boxes, waterfalls, funnels, and charts of trees.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
-import { readChart, titleOf } from '../../../drawing/chart/index.ts'
-import { usualTotals } from '../../../drawing/chart/waterfall.ts'
-import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
+import { type ChartData, readChart, titleOf } from '../../../drawing/chart/index.ts'
+import { stepsOf, usualTotals } from '../../../drawing/chart/waterfall.ts'
+import type { Chart, ChartSeries, ChartType, OwnValues } from '../../../drawing/records.ts'
+import { formatValue } from '../../../format/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { numbersOf, textsOf } from '../chart-values.ts'
@@ -32,29 +33,53 @@ const formula = (home: Sheet, ref: SheetRef): string => {
 const points = (values: readonly (string | number | null)[]): string =>
   values.map((value, k) => (value === null ? '' : tag('cx:pt', { idx: String(k) }, esc(value)))).join('')
 
-/** The columns of some categories, the last one first: levels of a tree from its leaves up. */
-function levels(home: Sheet, ref: SheetRef): string {
-  const columns = ref.cells
-    ? [ref]
-    : Array.from({ length: ref.c2 - ref.c1 + 1 }, (_, i) => ({ ...ref, c1: ref.c2 - i, c2: ref.c2 - i }))
-  return columns
-    .map(column => {
-      const texts = textsOf(home, column)
-      return tag('cx:lvl', { ptCount: String(texts.length) }, points(texts))
-    })
-    .join('')
+/** The names of all points on each level, the last column first: levels of a tree from its leaves up. */
+function levelsOf(home: Sheet, { cat, ownCat }: ChartSeries): string[][] {
+  if (cat?.cells) return [textsOf(home, cat)]
+  if (cat) {
+    return Array.from({ length: cat.c2 - cat.c1 + 1 }, (_, i) =>
+      textsOf(home, { ...cat, c1: cat.c2 - i, c2: cat.c2 - i }),
+    )
+  }
+  const { values = [], levels = 1, format } = ownCat ?? {}
+  const texts = values.map(value => formatValue(value, format).text)
+  return Array.from({ length: levels }, (_, i) => texts.filter((_, k) => k % levels === levels - 1 - i))
 }
 
-function dataXml(home: Sheet, type: ChartType, { cat, val }: ChartSeries, i: number): string {
+/** Values that stand in the chart itself as a formula, which files have in the place of the cells. */
+function constant(values: OwnValues['values']): string {
+  const parts = values.map(value =>
+    typeof value === 'string' ? `"${value.replaceAll('"', '""')}"` : (value ?? '#N/A'),
+  )
+  return tag('cx:f', {}, esc(`{${parts.join(';')}}`))
+}
+
+const valuesOf = (home: Sheet, { val, ownVal }: ChartSeries): (number | null)[] =>
+  val ? numbersOf(home, val) : (ownVal?.values ?? []).map(value => (typeof value === 'number' ? value : null))
+
+function dataXml(home: Sheet, type: ChartType, series: ChartSeries, i: number): string {
+  const { cat, val, ownCat, ownVal } = series
+  const names = levelsOf(home, series)
+  const levels = names.map(texts => tag('cx:lvl', { ptCount: String(texts.length) }, points(texts))).join('')
   const categories =
-    cat && type !== 'histogram' ? tag('cx:strDim', { type: 'cat' }, formula(home, cat) + levels(home, cat)) : ''
-  const numbers = numbersOf(home, val)
-  const level = tag('cx:lvl', { ptCount: String(numbers.length), formatCode: 'General' }, points(numbers))
-  const values = val ? tag('cx:numDim', { type: isTree(type) ? 'size' : 'val' }, formula(home, val) + level) : ''
+    (cat || ownCat) && type !== 'histogram'
+      ? tag('cx:strDim', { type: 'cat' }, (cat ? formula(home, cat) : constant(names[0] ?? [])) + levels)
+      : ''
+  const numbers = valuesOf(home, series)
+  const formatCode = (!val && ownVal?.format) || 'General'
+  const level = tag('cx:lvl', { ptCount: String(numbers.length), formatCode }, points(numbers))
+  const values =
+    val || ownVal
+      ? tag(
+          'cx:numDim',
+          { type: isTree(type) ? 'size' : 'val' },
+          (val ? formula(home, val) : constant(numbers)) + level,
+        )
+      : ''
   return tag('cx:data', { id: String(i) }, categories + values)
 }
 
-function layoutXml(home: Sheet, chart: Chart, { cat, val }: ChartSeries): string {
+function layoutXml(home: Sheet, chart: Chart, series: ChartSeries): string {
   const { type, bins = {}, showMean, quartile } = chart
   const inner = (): string => {
     if (isBinned(type)) {
@@ -74,8 +99,8 @@ function layoutXml(home: Sheet, chart: Chart, { cat, val }: ChartSeries): string
       return tag('cx:visibility', shown) + tag('cx:statistics', { quartileMethod: method })
     }
     if (type === 'waterfall') {
-      const names = textsOf(home, cat)
-      const totals = chart.totals ?? usualTotals(numbersOf(home, val), i => names[i] ?? '')
+      const [names = []] = levelsOf(home, series)
+      const totals = chart.totals ?? usualTotals(valuesOf(home, series), i => names[i] ?? '')
       return tag('cx:subtotals', {}, totals.map(k => tag('cx:idx', { val: String(k) })).join(''))
     }
     return type === 'treemap' ? tag('cx:parentLabelLayout', { val: 'overlapping' }) : ''
@@ -90,6 +115,21 @@ function nameXml(home: Sheet, { name }: ChartSeries): string {
   return tag('cx:tx', {}, tag('cx:txData', {}, `${'text' in name ? '' : formula(home, name)}<cx:v>${esc(text)}</cx:v>`))
 }
 
+/** Bars that have colours of their own; nobody tells more of them apart. */
+const MOST_COLORED = 1000
+
+/** The colours of a waterfall's bars, where these are not the theme's: files have them bar by bar. */
+function stepColorsXml(home: Sheet, chart: Chart): string {
+  const { type, palette, upColor, downColor, totalColor } = chart
+  if (type !== 'waterfall' || (palette === 'theme' && !(upColor || downColor || totalColor))) return ''
+  const data = readChart(chart, home, home.wb.theme)
+  const placeOf = data.series[0]?.placeOf ?? (i => i)
+  return stepsOf(data)
+    .slice(0, MOST_COLORED)
+    .map(({ kind }, i) => tag('cx:dataPt', { idx: String(placeOf(i)) }, tag('cx:spPr', {}, solid(data.chart[kind]))))
+    .join('')
+}
+
 function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series: ChartSeries, i: number): string {
   const { type, dataLabels } = chart
   const isPlain = type === 'box' || type === 'funnel' || isBinned(type)
@@ -100,22 +140,33 @@ function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series
     { layoutId: LAYOUTS[type], uniqueId: `{${String(i).padStart(8, '0')}-0001-0000-0000-000000000000}` },
     nameXml(home, series) +
       (isPlain ? tag('cx:spPr', {}, solid(color)) : '') +
+      stepColorsXml(home, chart) +
       (dataLabels ? tag('cx:dataLabels', { pos: 'outEnd' }, labels) : '') +
       tag('cx:dataId', { val: String(i) }) +
       layoutXml(home, chart, series),
   )
 }
 
-function axesXml(type: ChartType): string {
+/** A title with a text, or with that of a cell. */
+function titleXml(home: Sheet, title: string | SheetRef | null | undefined, shown: string, place = {}): string {
+  const cell = title && typeof title === 'object' ? formula(home, title) : ''
+  const content = tag('cx:tx', {}, tag('cx:txData', {}, `${cell}<cx:v>${esc(shown)}</cx:v>`))
+  return shown || cell ? tag('cx:title', place, content) : ''
+}
+
+function axesXml(home: Sheet, { type, axisTitles }: Chart, { xTitle, yTitle }: ChartData['chart']): string {
   if (isTree(type)) return ''
   const labels = tag('cx:tickLabels')
   const gapWidth = type === 'funnel' ? '0.06' : isBinned(type) ? '0' : '0.5'
-  const categories = tag('cx:axis', { id: '0' }, tag('cx:catScaling', { gapWidth }) + labels)
-  if (type === 'funnel') return categories
-  const values = tag('cx:axis', { id: '1' }, tag('cx:valScaling') + tag('cx:majorGridlines') + labels)
-  if (type !== 'pareto') return categories + values
+  const categories = (title: string): string =>
+    tag('cx:axis', { id: '0' }, tag('cx:catScaling', { gapWidth }) + title + labels)
+  if (type === 'funnel') return categories('')
+  const across = categories(titleXml(home, axisTitles?.x, xTitle))
+  const up = titleXml(home, axisTitles?.y, yTitle)
+  const values = tag('cx:axis', { id: '1' }, tag('cx:valScaling') + up + tag('cx:majorGridlines') + labels)
+  if (type !== 'pareto') return across + values
   const share = tag('cx:valScaling', { max: '1', min: '0' }) + tag('cx:units', { unit: 'percentage' }) + labels
-  return categories + values + tag('cx:axis', { id: '2' }, share)
+  return across + values + tag('cx:axis', { id: '2' }, share)
 }
 
 /** The part of a chart on a sheet, in some colours. */
@@ -132,13 +183,11 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
           tag('cx:axisId', { val: '2' }),
         )
       : ''
-  const text = titleOf(readChart(chart, home, home.wb.theme)) ?? ''
+  const shown = readChart(chart, home, home.wb.theme)
   const place = { align: 'ctr', overlay: '0' }
-  const cell = chart.title && typeof chart.title === 'object' ? formula(home, chart.title) : ''
-  const content = tag('cx:tx', {}, tag('cx:txData', {}, `${cell}<cx:v>${esc(text)}</cx:v>`))
-  const title = (text || cell) && tag('cx:title', { pos: 't', ...place }, content)
+  const title = titleXml(home, chart.title, titleOf(shown) ?? '', { pos: 't', ...place })
   const side = { right: 'r', left: 'l', top: 't', bottom: 'b', none: '' }[legend] ?? 't'
-  const plot = tag('cx:plotArea', {}, tag('cx:plotAreaRegion', {}, series + line) + axesXml(type))
+  const plot = tag('cx:plotArea', {}, tag('cx:plotAreaRegion', {}, series + line) + axesXml(home, chart, shown.chart))
   const spaces = {
     'xmlns:a': A,
     'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',

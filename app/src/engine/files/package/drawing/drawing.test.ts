@@ -117,9 +117,7 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
   assert.deepEqual(
     after.charts.map(({ axisTitles }) => axisTitles),
     after.charts.map(({ type }) =>
-      /^(?:pie|doughnut|histogram|pareto|box|waterfall|funnel|treemap|sunburst)$/.test(String(type))
-        ? undefined
-        : { x: 'Across', y: 'Up' },
+      /^(?:pie|doughnut|funnel|treemap|sunburst)$/.test(String(type)) ? undefined : { x: 'Across', y: 'Up' },
     ),
   )
   const placeOf = ({ anchor, w, h, kind, shape, wordart, button, rot = 0, text, crop }: (typeof after.objects)[0]) => [

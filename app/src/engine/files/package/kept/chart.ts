@@ -18,6 +18,7 @@ import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts
 import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, nameHome, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
+import { findDeep } from '../drawing/units.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
 import { asBefore, withEdits } from './edits.ts'
@@ -42,12 +43,13 @@ function ownLook({ pivot }: Chart, series: ChartSeries): ChartSeries {
 const seriesSaid = (chart: Chart, series: ChartSeries): string => saidBy(ownLook(chart, series))
 
 /**
- * What a chart says about itself. Its name and macro stand in the drawing around it, and what doesn't show is in no
- * file.
+ * What a chart says about itself. Its name and macro stand in the drawing around it, what doesn't show is in no file,
+ * and which bars are totals is brought up to date like references.
  */
 const chartSaid = (chart: Chart): string => {
   const series = chart.series.map(series => ownLook(chart, series))
-  return saidBy({ ...chart, series }, 'hidden', 'macro', 'name', 'alt', 'pivot', 'looks')
+  const totals = chart.totals && []
+  return saidBy({ ...chart, series, totals }, 'hidden', 'macro', 'name', 'alt', 'pivot', 'looks')
 }
 
 const saidAround = (chart: Chart): string => chartSaid({ ...chart, series: [] })
@@ -394,6 +396,17 @@ function shownAt(root: XmlNode, { series }: Chart): Map<XmlNode, Shown> {
   return shown
 }
 
+/** Brings the places of a waterfall's totals up to date, which go with their cells. */
+function refreshTotals(edits: TextEdits, source: string, root: XmlNode, { totals }: Chart): void {
+  const saved = totals && findDeep(root, 'subtotals')
+  if (!saved) return
+  const places = kids(saved, 'idx').map(({ attrs }) => Number(attrs.get('val')))
+  if (places.join() === totals.join()) return
+  const prefix = prefixOf(source, saved)
+  const now = totals.map(val => tag(`${prefix}idx`, { val })).join('')
+  edits.replace(saved.from, saved.to, tag(`${prefix}subtotals`, {}, now))
+}
+
 /** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
 function asNow(
   home: Sheet,
@@ -443,6 +456,7 @@ function asNow(
     if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
     else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
   }
+  refreshTotals(edits, source, root, chart)
   // Dates count from 1900 now, wherever they did in the file.
   const date1904 = kid(root, 'date1904')
   if (date1904 && !isOff(date1904.attrs.get('val'))) {
