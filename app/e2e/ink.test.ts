@@ -54,6 +54,27 @@ test('lines drawn one after the other are one object; erasers take parts or whol
   assert.deepEqual(await drawn(), [1])
 })
 
+test('a small mark is moved by its middle, between its handles', async () => {
+  await page.evaluate(() => void (app.sheet.objects = []))
+  await draw(PEN, [300, 200], [305, 225], [310, 200])
+  const place = (): Promise<number[][]> =>
+    page.evaluate(() =>
+      (app.sheet.objects as DrawingObject[]).map(({ anchor, w, h }) => [anchor.c * 64 + anchor.dx, w, h]),
+    )
+  const [[x, w, h] = []] = await place()
+  await page.evaluate(() => {
+    app.setDrawTool(null)
+    app.selectObjs([app.sheet.objects[0]!.id])
+  })
+  await page.mouse.move(corner.x + 303, corner.y + 213)
+  await page.mouse.down()
+  await page.mouse.move(corner.x + 330, corner.y + 213)
+  await page.mouse.move(corner.x + 403, corner.y + 213)
+  await page.mouse.up()
+  const [[nowX, ...size] = []] = await place()
+  assert.deepEqual([Math.round((nowX! - x!) / 10), ...size], [10, w, h])
+})
+
 test('a drawn circle becomes an ellipse, and a line beside the ruler is straight', async () => {
   await page.evaluate(() => {
     app.sheet.objects = []

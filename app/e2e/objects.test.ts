@@ -146,6 +146,42 @@ test('every kind of object is moved, resized and deleted with the mouse', async 
   }
 })
 
+test('a dialog for several objects changes what was changed in it, and leaves the rest to each', async () => {
+  await page.evaluate(() => {
+    const place = { kind: 'shape', shape: 'rect', anchor: { r: 2, c: 2, dx: 0, dy: 0 }, h: 48, line: '#000000' }
+    app.sheet.objects = [
+      { ...place, id: 'a', w: 96, fill: '#ff0000', dash: 'dot' },
+      { ...place, id: 'b', w: 48, fill: '#00ff00', rot: 90, fillAlpha: 0.5 },
+    ]
+    app.selectObjs(['a', 'b'])
+  })
+  const change = async (command: 'formatObjDialog' | 'objSizeDialog', ...steps: [string, string][]): Promise<void> => {
+    await page.evaluate(name => void app[name](), command)
+    const dialog = page.getByRole('dialog')
+    await dialog.waitFor()
+    await page.clock.runFor(50)
+    for (const [label, value] of steps) {
+      if (value === 'on') await dialog.getByLabel(label).check()
+      else await dialog.getByLabel(label).fill(value)
+    }
+    await dialog.getByRole('button', { name: 'OK' }).click()
+  }
+  await change('formatObjDialog', ['Width:', '3'])
+  const looks = ['lineW', 'fill', 'dash', 'rot', 'fillAlpha'] as const
+  assert.deepEqual(await objects(...looks), [
+    [128, 40, 96, 48, 3, '#ff0000', 'dot', null, null],
+    [128, 40, 48, 48, 3, '#00ff00', null, 90, 0.5],
+  ])
+  await change('objSizeDialog', ['Lock aspect ratio', 'on'], ['Height:', '1'])
+  assert.deepEqual(
+    (await page.evaluate(() => app.selectedObjs())).map(({ w, h, rot }) => [w, h, rot]),
+    [
+      [192, 96, undefined],
+      [96, 96, 90],
+    ],
+  )
+})
+
 test('a picture is cropped by its black handles while it stays in its place, and gets everything back', async () => {
   await page.evaluate(async () => {
     const ctx = document.createElement('canvas').getContext('2d')!
@@ -422,6 +458,7 @@ test('the ribbon leads to every kind of object', async () => {
   await band.getByRole('button', { name: 'Icons', exact: true }).first().click()
   await page.clock.runFor(50)
   await page.keyboard.type('money')
+  await page.keyboard.press('Enter')
   await page.getByRole('option', { name: 'coins' }).click()
   await page.getByRole('button', { name: 'Insert', exact: true }).click()
   await page.getByRole('tab', { name: 'Insert' }).click()

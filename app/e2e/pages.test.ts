@@ -307,8 +307,10 @@ test('Symbol puts characters into the active cell', async () => {
   await press(page, 'Insert')
   await press(page, 'Insert')
   await press(page, 'Close')
+  // Typing goes on behind them.
+  await page.keyboard.type('C')
   await page.keyboard.press('Enter')
-  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), '5°°')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), '5°°C')
 })
 
 test('the texts about the program lead to each other', async () => {

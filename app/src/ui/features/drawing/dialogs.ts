@@ -1,4 +1,5 @@
-// Dialogs of drawing objects: size, look and alternative text. They show the first selected object and change all.
+// Dialogs of drawing objects: size, look and alternative text. They show the first selected object; what is changed
+// there changes for all of them, and they keep the rest.
 import { placementOf } from '../../../engine/drawing/follow-cells.ts'
 import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
 import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
@@ -9,7 +10,7 @@ import { chk, colorField, complain, field, fields, group, num, sel, stack } from
 import { askForText } from '../../window/open-texts.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
-import { inches, isLocked, pixels } from './size-boxes.ts'
+import { inches, isLocked, pixels, resize } from './size-boxes.ts'
 
 const DASHES: readonly [LineDash | 'solid', string][] = [
   ['solid', 'Solid'],
@@ -33,6 +34,12 @@ function effectOf(o: DrawingObject): Effect {
   return effects.shadow ? 'shadow' : effects.glow ? 'glow' : 'none'
 }
 
+/** Tells later whether a control has another value than now. */
+function watched(control: { readonly value: unknown }): () => boolean {
+  const { value } = control
+  return () => control.value !== value
+}
+
 function setEffect(o: DrawingObject, effect: Effect): void {
   if (o.kind !== 'shape' && o.kind !== 'pic') return
   if (effect === 'theme') Reflect.deleteProperty(o, 'effects')
@@ -50,10 +57,13 @@ const operations = {
     const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
     const placement = sel(PLACEMENTS, placementOf(first))
     const ratio = first.h > 0 ? first.w / first.h : 0
+    let typed: 'w' | 'h' = 'h'
     height.addEventListener('input', () => {
+      typed = 'h'
       if (keeps.checked && ratio > 0) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
     })
     width.addEventListener('input', () => {
+      typed = 'w'
       if (keeps.checked && ratio > 0) height.value = String(Math.round((Number(width.value) / ratio) * 100) / 100)
     })
     const isUsable = (box: HTMLInputElement): boolean => {
@@ -68,20 +78,24 @@ const operations = {
       lock,
       field('Placement:', placement),
     )
+    const isNew = { h: watched(height), w: watched(width), turn: watched(turn), placement: watched(placement) }
     if (!(await this.dialogs.form('Size and Properties', body, { check: () => isUsable(height) && isUsable(width) })))
       return
-    const before = { h: inches(first.h), w: inches(first.w) }
+    const wasLocked = isLocked(first)
     this.objAct('Size', o => {
-      // What was not typed keeps its exact pixels.
-      if (Number(height.value) !== before.h) o.h = pixels(height.value)
-      if (Number(width.value) !== before.w) o.w = pixels(width.value)
-      if (kindOf(o).turns && Number.isFinite(Number(turn.value))) {
+      // What was not typed keeps its exact pixels; in proportion, each object follows its own.
+      const inProportion = keeps.checked && ratio > 0
+      for (const [side, box] of [['h', height] as const, ['w', width] as const]) {
+        if (isNew[side]() && !(inProportion && side !== typed)) resize(o, side, pixels(box.value), inProportion)
+      }
+      if (isNew.turn() && kindOf(o).turns && Number.isFinite(Number(turn.value))) {
         const rot = inCircle(Number(turn.value))
         if (rot) o.rot = rot
         else Reflect.deleteProperty(o, 'rot')
       }
       const chosen = PLACEMENTS.find(([value]) => value === placement.value)?.[0]
-      if (chosen && chosen !== placementOf(o)) o.placement = chosen
+      if (isNew.placement() && chosen) o.placement = chosen
+      if (keeps.checked === wasLocked) return
       if (o.kind === 'pic') o.lockAspect = keeps.checked
       else if (keeps.checked) Object.assign(o, { lockAspect: true })
       else Reflect.deleteProperty(o, 'lockAspect')
@@ -134,25 +148,33 @@ const operations = {
       await this.objSizeDialog()
       return
     }
+    const isNew = {
+      fill: watched(fill),
+      clear: watched(clear),
+      line: watched(line),
+      width: watched(width),
+      dash: watched(dash),
+      effect: watched(effect),
+    }
     if (!(await this.dialogs.form(title, body, { check }))) return
     this.objAct(title, o => {
-      if (o.kind === 'icon') o.fill = fill.value
-      if (o.kind === 'shape' && !isLineObject(o) && filled) {
-        o.fill = fill.value
+      const isFilled = o.kind === 'icon' || (o.kind === 'shape' && !isLineObject(o))
+      if (isFilled && isNew.fill()) o.fill = fill.value
+      if (isFilled && o.kind === 'shape' && isNew.clear()) {
         const alpha = 1 - Number(clear.value) / 100
         if (alpha < 1) o.fillAlpha = alpha
         else Reflect.deleteProperty(o, 'fillAlpha')
       }
-      if ((o.kind !== 'shape' && o.kind !== 'pic') || !lined) return
-      o.line = line.value
-      o.lineW = Number(width.value)
-      if (o.kind === 'shape') {
+      if (o.kind !== 'shape' && o.kind !== 'pic') return
+      if (isNew.line()) o.line = line.value
+      if (isNew.width()) o.lineW = Number(width.value)
+      if (isNew.dash() && o.kind === 'shape') {
         const chosen = DASHES.find(([value]) => value === dash.value)?.[0]
         if (chosen && chosen !== 'solid') o.dash = chosen
         else Reflect.deleteProperty(o, 'dash')
       }
       const chosen = EFFECTS.find(([value]) => value === effect.value)?.[0]
-      if (chosen && chosen !== effectOf(o)) setEffect(o, chosen)
+      if (isNew.effect() && chosen) setEffect(o, chosen)
     })
   },
 

@@ -53,10 +53,21 @@ function membersAt(o: DrawingObject, box: Box, point: Point, scale: number): Dra
 export const partsAt = (grid: Grid, o: DrawingObject, point: Point): DrawingObject[] =>
   membersAt(o, grid.chartRect(o), point, grid.z)
 
+/** Whether a point is in the inner half of an object whose frame is at a box. */
+function isInMiddle(o: Drawn, box: Box, point: Point): boolean {
+  const middle = centreOf(box)
+  const { x, y } = turn(point, middle, -turnOf(o))
+  return Math.abs(x - middle.x) <= box.w / 4 && Math.abs(y - middle.y) <= box.h / 4
+}
+
 /** The handle of a selected object under a point. */
-export function handleAt(grid: Grid, o: Drawn, { x, y }: Point): Handle | undefined {
+export function handleAt(grid: Grid, o: Drawn, point: Point): Handle | undefined {
+  const { x, y } = point
+  const box = grid.chartRect(o)
+  // The handles of a small object, such as a tick drawn by hand, would leave nothing to move it by.
+  if (isInMiddle(o, box, point)) return undefined
   // The handle drawn last lies on top.
-  return handlesFor(o, grid.chartRect(o), grid.layout?.hdrH ?? 0).findLast(
+  return handlesFor(o, box, grid.layout?.hdrH ?? 0).findLast(
     ({ at }) => Math.abs(at.x - x) <= NEAR_HANDLE && Math.abs(at.y - y) <= NEAR_HANDLE,
   )?.handle
 }

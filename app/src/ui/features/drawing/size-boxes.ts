@@ -17,7 +17,7 @@ export const pixels = (text: string): number => Math.round(Number(text) * INCH)
 export const isLocked = (o: DrawingObject): boolean => 'lockAspect' in o && o.lockAspect === true
 
 /** Gives an object one side's length; the other follows when its proportions are locked. */
-function resize(o: DrawingObject, side: 'w' | 'h', to: number, inProportion: boolean): void {
+export function resize(o: DrawingObject, side: 'w' | 'h', to: number, inProportion: boolean): void {
   const other = side === 'w' ? 'h' : 'w'
   if (inProportion && o[side] > 0) o[other] = Math.max(1, Math.round((o[other] * to) / o[side]))
   o[side] = to

@@ -462,8 +462,10 @@ export class Editor {
     act()
   }
 
-  /** Puts a text in the place of what is selected in a box. */
+  /** Puts a text in the place of what is selected in a box, where typing goes on. */
   replaceSelection(box: HTMLTextAreaElement, text: string): void {
+    // Browsers lose the caret of a text that changes without having the keyboard.
+    if (!box.matches(':focus')) focusText(box)
     box.setRangeText(text, box.selectionStart, box.selectionEnd, 'end')
     this.onInput(box)
     this.showCaret()

@@ -56,7 +56,8 @@ const operations = {
    */
   refusesCells(this: App): boolean {
     if (!this.hasSelectedDrawing()) return false
-    toast(`${this.selectionName()} is selected. To change cells, click one first.`, 6000)
+    const verb = this.selectedDrawings().length > 1 ? 'are' : 'is'
+    toast(`${this.selectionName()} ${verb} selected. To change cells, click one first.`, 6000)
     return true
   },
 }

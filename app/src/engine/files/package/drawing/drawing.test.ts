@@ -72,7 +72,7 @@ function gallery(): Workbook {
     ...shapes,
     ...art,
     picture,
-    { kind: 'ink', id: 'i', ...at(301), iw: 300, ih: 200, strokes },
+    { kind: 'ink', id: 'i', ...at(301), iw: 300, ih: 200, strokes, rot: 90, flipV: true },
     {
       kind: 'group',
       id: 'g',
@@ -120,12 +120,14 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
       /^(?:pie|doughnut|funnel|treemap|sunburst)$/.test(String(type)) ? undefined : { x: 'Across', y: 'Up' },
     ),
   )
-  const placeOf = ({ anchor, w, h, kind, shape, wordart, button, rot = 0, text, crop }: (typeof after.objects)[0]) => [
+  type Found = (typeof after.objects)[0]
+  const placeOf = ({ anchor, w, h, kind, shape, wordart, button, rot = 0, flipV, text, crop }: Found) => [
     kind,
     shape,
     wordart,
     button,
     rot,
+    flipV,
     text,
     anchor,
     w,

@@ -60,7 +60,7 @@ import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { chartExXml } from './chartex-write.ts'
 import { isFormButton } from './control-shapes.ts'
-import { clickIn, type DrawingReading, isCopy, picturedIn, readNode, xfrmOf } from './read-objects.ts'
+import { clickIn, type DrawingReading, isCopy, picturedIn, readNode, turnIn, xfrmOf } from './read-objects.ts'
 import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
@@ -444,7 +444,8 @@ class DrawingReader {
     const { reading, found } = this
     try {
       const xml = reading.get(reading.rels.get(part.attrs.get('id') ?? '')?.target ?? '')
-      const placed = placedChart(anchor, this.places, { w: 1, h: 1 }, true)
+      const xf = xfrmOf(part)
+      const placed = placedObject(anchor, xf, this.places, false)
       const strokes = xml === null ? [] : inkmlToStrokes(xml, placed.w, placed.h)
       if (strokes.length > 0) {
         found.objects.push({
@@ -455,6 +456,7 @@ class DrawingReader {
           ih: placed.h,
           strokes,
           ...namesIn(part),
+          ...turnIn(xf),
           z: this.z++,
         })
         this.follow(found.objects.at(-1)!, anchor)

@@ -283,7 +283,14 @@ export function picturedIn(node: XmlNode, { shapeOf, remarks }: DrawingReading):
   return { pictured: { cells, shape } }
 }
 
-function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: DrawingReading): Common {
+/** How an object is turned and mirrored. */
+export const turnIn = ({ rot, flipH, flipV }: Transform): Pick<Common, 'rot' | 'flipH' | 'flipV'> => ({
+  ...(rot !== 0 && { rot }),
+  ...(flipH && { flipH }),
+  ...(flipV && { flipV }),
+})
+
+function commonOf(node: XmlNode, xf: Transform, reading: DrawingReading): Common {
   const names = kid(kid(node, NAMES.get(node.name)!), 'cNvPr')
   const name = names?.attrs.get('name')
   const alt = names?.attrs.get('descr')
@@ -297,9 +304,7 @@ function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: Draw
     ...clickIn(node, names, reading),
     ...picturedIn(node, reading),
     ...(rich !== undefined && { rich }),
-    ...(rot !== 0 && { rot }),
-    ...(flipH && { flipH }),
-    ...(flipV && { flipV }),
+    ...turnIn(xf),
   }
 }
 

@@ -5,7 +5,7 @@ import type { IconObject } from '../../../../engine/drawing/records.ts'
 import { newId } from '../../../../engine/edit/objects/adding.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { inp, sel, side, stack } from '../../../widgets/dialogs.ts'
+import { complain, inp, sel, side, stack, takeBack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
 import { addAll } from '../objects.ts'
 import { ICONS, type Icon } from './icons.ts'
@@ -71,6 +71,7 @@ const operations = {
             onClick: () => {
               if (!picked.delete(icon.name)) picked.add(icon.name)
               button.setAttribute('aria-selected', String(picked.has(icon.name)))
+              takeBack(grid)
               count()
             },
           })
@@ -86,7 +87,12 @@ const operations = {
       'Insert Icons',
       stack(side(search, category), grid),
       [
-        { label: 'Insert', primary: true, value: true },
+        {
+          label: 'Insert',
+          primary: true,
+          value: true,
+          run: () => (picked.size > 0 ? undefined : complain(grid, 'Click the icons that you want first.')),
+        },
         { label: 'Cancel', value: false },
       ],
       { width: 560 },
