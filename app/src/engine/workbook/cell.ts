@@ -150,3 +150,15 @@ export function formulasOf(sheets: readonly Sheet[]): Cell[] {
   formulas.length = count
   return formulas
 }
+
+/** A test of cells with formulas. Those of a column mostly share theirs, of which only the first cell is looked at. */
+export function testOfFormulas(test: (cell: Cell, formula: Formula) => boolean): (cell: Cell) => boolean {
+  const known = new Map<Formula, boolean>()
+  return cell => {
+    const { formula } = cell
+    if (!formula) return false
+    let passes = known.get(formula)
+    if (passes === undefined) known.set(formula, (passes = test(cell, formula)))
+    return passes
+  }
+}

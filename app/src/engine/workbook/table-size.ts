@@ -4,8 +4,7 @@ import { FUNCS } from '../evaluate/registry.ts'
 import { someNode } from '../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../tables/index.ts'
 import type { Rect, Table } from '../types.ts'
-import type { Cell } from './cell.ts'
-import type { Formula } from './formula.ts'
+import { type Cell, testOfFormulas } from './cell.ts'
 import { Growth, growAreas, growReaders } from './growing.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
@@ -54,22 +53,15 @@ export function followNewRecords(shift: Shift): () => void {
  * formulas only name cells of their own row, and a new row must not cost a look at all of them.
  */
 function formulasFollowingRows(wb: Workbook, first: number): Cell[] {
-  const known = new Map<Formula, boolean>()
-  const readsOwnRow = (formula: Formula): boolean => {
-    let reads = known.get(formula)
-    if (reads === undefined) {
-      reads = !someNode(formula.tree, node => {
+  const readsOwnRow = testOfFormulas(
+    (_, { tree }) =>
+      !someNode(tree, node => {
         if (node.t === 'sref') return !node.items.includes('#This Row')
         return node.t === 'name' || (node.t === 'fn' && !FUNCS.has(node.name))
-      })
-      known.set(formula, reads)
-    }
-    return reads
-  }
+      }),
+  )
   const following: Cell[] = []
-  for (const cell of wb.srefCells) {
-    if (cell.r >= first || !cell.formula || !readsOwnRow(cell.formula)) following.push(cell)
-  }
+  for (const cell of wb.srefCells) if (cell.r >= first || !readsOwnRow(cell)) following.push(cell)
   return following
 }
 

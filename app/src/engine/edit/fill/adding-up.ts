@@ -2,8 +2,7 @@
 // the chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { isErr } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
-import type { Cell } from '../../workbook/cell.ts'
-import type { Formula } from '../../workbook/formula.ts'
+import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -147,14 +146,9 @@ export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number>
   const { r1, r2 } = area
   const rows = r1 < r2 ? new Totals(new Line(sheet, true, c), r1, r2, -1).at : new Set<number>()
   if (area.c1 === area.c2) return rows
-  // A formula that is filled down says the same of each row.
-  const known = new Map<Formula, boolean>()
+  const isTotal = testOfFormulas(cell => addsUpRow(cell, area))
   sheet.cells.eachDown(c, r1, r2, cell => {
-    const { formula } = cell
-    if (!formula) return
-    let isTotal = known.get(formula)
-    if (isTotal === undefined) known.set(formula, (isTotal = addsUpRow(cell, area)))
-    if (isTotal) rows.add(cell.r)
+    if (isTotal(cell)) rows.add(cell.r)
   })
   return rows
 }

@@ -10,7 +10,7 @@
 //   ../blocks/own-entries.ts       entries that move from record to record are read where they are
 //   ../blocks/carried.ts           values that come from another window become the formulas of the list there
 //   ../readers/strayed.ts          records that come from another sheet read the list where they are now
-//   ../readers/unread-records.ts   records that their list doesn't have yet
+//   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables
 //   ../tables/growing.ts           copies of records read what the others of their table do
 import { MAX_COLS } from '../../core/index.ts'

@@ -5,8 +5,7 @@ import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import { resolveSref } from '../../tables/resolve.ts'
 import type { Node, Rect, SheetRect } from '../../types.ts'
-import { type Cell, formulasOf } from '../../workbook/cell.ts'
-import type { Formula } from '../../workbook/formula.ts'
+import { type Cell, formulasOf, testOfFormulas } from '../../workbook/cell.ts'
 import { cellsMeant, sheetOf } from '../../workbook/formula-references.ts'
 import type { OutlineAxis } from '../../workbook/outline.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -55,15 +54,7 @@ export function misledByNumber(sheet: Sheet, from: Rect, axis: OutlineAxis): Cel
     const first = axis === 'row' ? range.r1 : range.c1
     return first < at && first + most - 1 >= at
   }
-  // The cells of a column share their formula.
-  const known = new Map<Formula, boolean>()
-  return formulasOf(sheet.wb.sheets).filter(cell => {
-    const formula = cell.formula!
-    let answer = known.get(formula)
-    if (answer === undefined) {
-      answer = someNode(formula.tree, node => isMisled(cell, node))
-      known.set(formula, answer)
-    }
-    return answer
-  })
+  return formulasOf(sheet.wb.sheets).filter(
+    testOfFormulas((cell, { tree }) => someNode(tree, node => isMisled(cell, node))),
+  )
 }

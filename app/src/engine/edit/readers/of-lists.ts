@@ -84,23 +84,36 @@ function mapReferences(own: Sheet): SheetRef[] {
   return found
 }
 
-/** The same for charts, maps, sparklines and PivotTables of all sheets. */
-function otherReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
+/** What charts, maps, sparklines and PivotTables of all sheets show of a sheet, each of several rows. */
+function drawnReadings(sheet: Sheet): Reading[] {
   const refs = sheet.wb.sheets.flatMap(own => {
     const sources = own.pivots.map(({ src }) => (src.table === undefined ? src : null))
     const all = [...shownReferences(own), ...mapReferences(own), ...sources]
     return all.filter((ref): ref is SheetRef => isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid)
   })
   return refs
-    .filter(ref => (isLast ? ref.r2 : ref.r1) === edge && ref.r1 < ref.r2 && ref.c1 >= c1 && ref.c2 <= c2)
+    .filter(({ r1, r2 }) => r1 < r2)
     .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, reader: null, isFormula: false, isTotal: false }))
 }
 
-/** What ends with a row of a list, or begins there, in some columns. */
-export const readingsAt = (sheet: Sheet, edge: number, columns: Rect, isLast: boolean): Reading[] => [
-  ...formulaReadings(sheet, edge, columns, isLast),
-  ...otherReadings(sheet, edge, columns, isLast),
-]
+/** Finds what reads the lists of a sheet, as long as nothing is changed: charts and the like are looked through once. */
+export class ListReaders {
+  readonly sheet: Sheet
+  #drawn: readonly Reading[] | undefined
+
+  constructor(sheet: Sheet) {
+    this.sheet = sheet
+  }
+
+  /** What ends with a row of a list, or begins there, in some columns. */
+  at(edge: number, columns: Rect, isLast: boolean): Reading[] {
+    const drawn = (this.#drawn ??= drawnReadings(this.sheet))
+    const here = drawn.filter(
+      ({ r1, c1, r2, c2 }) => (isLast ? r2 : r1) === edge && c1 >= columns.c1 && c2 <= columns.c2,
+    )
+    return [...formulaReadings(this.sheet, edge, columns, isLast), ...here]
+  }
+}
 
 /**
  * The first of some rows below the records that formulas read together; null when they read none of the rows, or all.

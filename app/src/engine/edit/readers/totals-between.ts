@@ -6,8 +6,7 @@ import { isErr } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { mapAst, moveNameAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
-import type { Cell } from '../../workbook/cell.ts'
-import type { Formula } from '../../workbook/formula.ts'
+import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
 import { formulasReading, formulasReadingRows } from '../../workbook/indexing.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -157,18 +156,9 @@ export function partsNamed(node: Node): readonly Node[] {
   return node.args.filter(arg => node.args.some(other => other !== arg && isLike(arg, other)))
 }
 
-/**
- * Tells formulas with a call that passes a test. The cells of a column mostly share theirs, which is looked at once.
- */
-function withCall(test: (call: Call) => boolean): (cell: Cell) => boolean {
-  const known = new Map<Formula, boolean>()
-  return ({ formula }) => {
-    if (!formula) return false
-    let found = known.get(formula)
-    if (found === undefined) known.set(formula, (found = someNode(formula.tree, node => node.t === 'fn' && test(node))))
-    return found
-  }
-}
+/** Tells formulas with a call that passes a test. */
+const withCall = (test: (call: Call) => boolean): ((cell: Cell) => boolean) =>
+  testOfFormulas((_, { tree }) => someNode(tree, node => node.t === 'fn' && test(node)))
 
 /** Has formulas that name the records of a list group by group name them together, once nothing stands between them. */
 export function joinParts(sheet: Sheet, records: Rect): void {
