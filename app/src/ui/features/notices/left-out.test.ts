@@ -1570,22 +1570,17 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
   list.insertRows()
   assert.deepEqual(said(), missing(5))
 
-  // One that other records came before so soon that it can't have been read comes again after theirs.
+  // What is said of other records takes nothing back.
   shown.length = 0
   const parts = appWithRows('Part|Price||=SUM(B3:B5)', '', 'a|1', 'b|2', 'c|3')
-  const leftOut = (row: number): string[] => [`The totals of this list don't include row ${row}.`]
-  for (const [name, row] of [
-    ['first', 2],
-    ['last', 6],
-  ] as const) {
-    type(parts, `A${row}`, name)
+  for (const row of [2, 6]) {
+    type(parts, `A${row}`, 'new')
     type(parts, `B${row}`, '10')
-    assert.deepEqual(said(), leftOut(row))
-    t.mock.timers.tick(2000)
   }
-  shown.at(-1)?.remove()
-  t.mock.timers.tick(5000)
-  assert.deepEqual(said(), leftOut(2))
+  assert.deepEqual(
+    said(),
+    [2, 6].map(row => `The totals of this list don't include row ${row}.`),
+  )
 })
 
 test('a new chapter is taken into the whole, and a position into its chapter', t => {

@@ -59,16 +59,17 @@ function takeIn(app: App, sheet: Sheet, cells: Rect): void {
   app.tellOldPivots()
 }
 
-/** What a window said last. Who goes on typing in that row or column knows it; further rows are added to it. */
+/** What was found of some rows, and what became of it. */
 interface Told {
   readonly text: string
   readonly uid: number
   rows: Readonly<Rect>
+  /**
+   * Nothing is said of a record that is only begun. Of others it waits until the user pauses, where the formulas that
+   * are missing may be typed next.
+   */
+  state: 'begun' | 'waits' | 'said'
   notice: HTMLElement | null
-  /** Not said yet: the record is only begun, or its formulas may still be typed. */
-  waits: boolean
-  /** Something is missing, and there was no time yet to read of it. */
-  isUnheard: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
@@ -80,13 +81,13 @@ interface Told {
 const MOST_PLACES = 10
 /** Who has let it pass so often means it, such as the next chapter below the total of another one. */
 const MOST_TIMES = 3
-const toldLast = new WeakMap<Workbook, Told>()
-/** What was not read yet when other records were written: it is said after what is said of those. */
-const unheard = new WeakMap<Workbook, Set<Told>>()
+/** All that waits or stands there, and behind it what came last: who goes on typing in that row or column knows it. */
+const toldIn = new WeakMap<Workbook, readonly Told[]>()
+const toldOf = (wb: Workbook): readonly Told[] => toldIn.get(wb) ?? []
 
 followers.push(shift => {
-  for (const told of [toldLast.get(shift.wb), ...(unheard.get(shift.wb) ?? [])]) {
-    if (told?.uid !== shift.sheet.uid) continue
+  for (const told of toldOf(shift.wb)) {
+    if (told.uid !== shift.sheet.uid) continue
     const moved = told.places.flatMap(place => shift.rect(place) ?? [])
     const news = moved.filter(place => !told.places.some(known => sameRect(known, place)))
     told.places = [...told.places, ...news].slice(-MOST_PLACES)
@@ -101,31 +102,33 @@ function placeNow(sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | unde
   return all.findLast(place => leftOut(sheet, place)?.records.r1 === place.r1) ?? all.at(-1)
 }
 
-/** Whether something is still to be said, or stands there. */
-const isOpen = ({ waits, notice }: Told): boolean => waits || notice?.isConnected === true
+const isOpen = ({ state, notice }: Told): boolean => state === 'waits' || notice?.isConnected === true
+
+function forget(wb: Workbook, told: Told): void {
+  told.notice?.remove()
+  toldIn.set(
+    wb,
+    toldOf(wb).filter(other => other !== told),
+  )
+}
 
 /**
- * Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. Of the
- * next record there the same words are news.
+ * Takes notices back that are no longer true: the formula was typed after all, or the entry was undone. Of the next
+ * record there the same words are news.
  */
 function takeBack(app: App): void {
   const { wb } = app
-  const last = toldLast.get(wb)
-  if (!last || wb.indexStale) return
-  const sheet = wb.sheetByUid(last.uid)
-  const now = sheet && placeNow(sheet, last)
-  if (now && sameRect(now, last.rows)) {
-    last.goesOn = true
-    return
+  if (wb.indexStale) return
+  for (const told of toldOf(wb)) {
+    const sheet = wb.sheetByUid(told.uid)
+    const now = sheet && placeNow(sheet, told)
+    if (now && sameRect(now, told.rows)) told.goesOn = true
+    else if (!now || isOpen(told) || told.state === 'begun') {
+      forget(wb, told)
+      // Other rows have come or gone, and it is still true of these.
+      if (now) tellLeftOut(app, sheet, now, now, told.places)
+    }
   }
-  if (now && !isOpen(last)) return
-  last.notice?.remove()
-  toldLast.delete(wb)
-  if (!now) return
-  // Other rows have come or gone, and it is still true of these.
-  tellLeftOut(app, sheet, now)
-  const again = toldLast.get(wb)
-  if (again) again.places = last.places
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
@@ -164,119 +167,91 @@ function isOnlyName(sheet: Sheet, rows: Rect): boolean {
   return rows.c1 < rows.c2 && values.length === 1 && typeof values[0]![2] === 'string'
 }
 
-/** Says what others came before, once what was said of those is gone and its sheet is open. */
-function sayAfterOthers(app: App, told: Told): void {
-  const all = unheard.get(app.wb) ?? new Set()
-  unheard.set(app.wb, all.add(told))
-  setTimeout(() => {
-    const last = toldLast.get(app.wb)
-    const sheet = app.wb.sheetByUid(told.uid)
-    const place = sheet && placeNow(sheet, told)
-    // Of a record that is only begun nothing is said: it may never be one.
-    const isBegun = last?.waits && !last.isUnheard
-    const isOthersTurn = last && !isBegun && !isElsewhere(app, last) && isOpen(last)
-    if (place && (isOthersTurn || isElsewhere(app, told))) {
-      sayAfterOthers(app, told)
-      return
-    }
-    all.delete(told)
-    if (place) tellLeftOut(app, sheet, place)
-  }, GOING_ON)
-}
-
-/** Says something. Who goes on at once hasn't read it. */
 function sayNow(told: Told, say: () => HTMLElement | null): void {
+  told.state = 'said'
   told.notice = say()
   told.times++
-  setTimeout(() => {
-    told.isUnheard = false
-  }, GOING_ON)
 }
 
 /** Says something once the user has not typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
-    if (toldLast.get(app.wb) !== told) return
-    // Also who has just ended an entry goes on with the next one. On another sheet it isn't clear which rows are meant.
+    if (!toldOf(app.wb).includes(told)) return
+    // Also who has just ended an entry goes on with the next one, or looks something up for it on another sheet.
     if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
       sayLater(app, told, say)
       return
     }
-    told.waits = false
     sayNow(told, say)
   }, GOING_ON)
 }
 
+/** Shows which records a list leaves out, with a button that takes them in. */
+function show(app: App, found: LeftOut, cells: Rect, written: Rect): HTMLElement | null {
+  const { sheet, records, by, end } = found
+  // Formulas of a protected sheet stay as they are.
+  if (sheet.protection) return toastOfCells(sheet, textOf(found), 8000)
+  const label = by === 'formulas' ? 'Add them' : records.r1 === end ? 'Include it' : 'Include them'
+  // A chart is to show all that the records have by then.
+  const missed = { ...(by === 'others' ? records : cells), r1: records.r1, r2: end ?? records.r2 }
+  const run = (): void => {
+    app.withItsGroup(sheet.uid, INCLUDE, each => takeIn(app, each, missed))
+    const now = app.wb.sheetByUid(sheet.uid)
+    // Totals may leave out what is a record only now that it calculates as the others do.
+    const mayLackMore = by === 'formulas' || written.r1 < written.r2
+    if (now && mayLackMore && (leftOut(now, written) || unsummedIn(now, written))) tellLeftOut(app, now, written)
+  }
+  return toastOfCells(sheet, textOf(found), SHOWN, { label, run })
+}
+
 /**
  * Says which records among some cells that were just written a list leaves out, and offers to take them in. `written`
- * are all cells that were written with them: who has taken some records in hears of the next ones there.
+ * are all cells that were written with them: who has taken some records in hears of the next ones there. `places` are
+ * those where the records stood before.
  */
-export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells): void {
+export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells, places: Told['places'] = []): void {
   const { uid } = sheet
-  const before = toldLast.get(app.wb)
+  const { wb } = app
   // Of another list the same words are news.
-  const isSameList = before?.uid === uid && before.rows.c1 <= cells.c2 && before.rows.c2 >= cells.c1
-  const last = isSameList ? before : undefined
+  const last = toldOf(wb).findLast(told => told.uid === uid && told.rows.c1 <= cells.c2 && told.rows.c2 >= cells.c1)
   const found = findLeftOut(sheet, cells, last) ?? (written === cells ? null : leftOut(sheet, written))
   const text = found ? textOf(found) : unsummedIn(sheet, cells)
   if (!text) return
   const rows = found?.records ?? cells
-  if (text === last?.text && !last.waits) {
+  if (text === last?.text && last.state === 'said') {
     // Below what was spoken of another record is begun.
     if (sameRect(rows, last.rows)) return
     last.rows = rows
     last.places = [rows]
     return
   }
-  const placeBefore = before?.uid === uid ? placeNow(sheet, before) : undefined
-  const isIncluded = placeBefore !== undefined && contains(rows, placeBefore)
-  if (before?.isUnheard && isOpen(before) && !isIncluded) sayAfterOthers(app, before)
-  before?.notice?.remove()
-  const say = (): HTMLElement | null => {
-    if (!found) return toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
-    // Formulas of a protected sheet stay as they are.
-    if (sheet.protection) return toastOfCells(sheet, text, 8000)
-    const label = found.by === 'formulas' ? 'Add them' : rows.r1 === found.end ? 'Include it' : 'Include them'
-    // A chart is to show all that the records have by then.
-    const missed = { ...(found.by === 'others' ? rows : cells), r1: rows.r1, r2: found.end ?? rows.r2 }
-    const run = (): void => {
-      app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
-      const now = app.wb.sheetByUid(uid)
-      // Totals may leave out what is a record only now that it calculates as the others do.
-      const mayLackMore = found.by === 'formulas' || written.r1 < written.r2
-      if (now && mayLackMore && (leftOut(now, written) || unsummedIn(now, written))) tellLeftOut(app, now, written)
-    }
-    return toastOfCells(sheet, text, SHOWN, { label, run })
-  }
+  const say = (): HTMLElement | null =>
+    found
+      ? show(app, found, cells, written)
+      : toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
   const isTrue = (now: Sheet, place: Rect): boolean => {
     if (!found) return unsummedIn(now, place) !== null
     const still = leftOut(now, place)
     // Once they have their formulas, totals may still leave them out.
     return still !== null && (found.by !== 'formulas' || still.by === 'formulas')
   }
-  const isBegun = found?.end === null
   // Of rows that become more it is said again once the user stops typing.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
-  const waits = times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas' || isOnlyName(sheet, rows))
+  const mayGoOn = times > 0 || found?.by === 'formulas' || isOnlyName(sheet, rows)
+  const state = found?.end === null ? 'begun' : times < MOST_TIMES && mayGoOn ? 'waits' : 'said'
   const told: Told = {
-    text,
-    uid,
-    rows,
+    ...{ text, uid, rows, state, isTrue, times },
     notice: null,
-    waits,
-    isUnheard: !isBegun,
-    isTrue,
-    places: [rows],
-    times,
+    places: places.length > 0 ? places : [rows],
   }
-  toldLast.set(app.wb, told)
-  if (isBegun || times >= MOST_TIMES) return
-  if (told.waits) {
-    sayLater(app, told, say)
-    return
+  for (const other of toldOf(wb)) {
+    const place = other.uid === uid && placeNow(sheet, other)
+    if (!isOpen(other) || (place && contains(rows, place))) forget(wb, other)
   }
-  sayNow(told, say)
+  toldIn.set(wb, [...toldOf(wb), told])
+  if (state === 'waits') sayLater(app, told, say)
+  else if (state === 'said' && times < MOST_TIMES) sayNow(told, say)
 }
 
 /** Whether the readers of a list leave out something to be counted in one of its records. */
