@@ -12,8 +12,9 @@ const kept: Early[] = []
 const keyOf = (early: Early | undefined): KeyboardEvent | undefined => (typeof early === 'function' ? undefined : early)
 /** Whether they are entries for cells. */
 let areEntries = false
-/** How many things keys wait for. */
+/** How many things keys wait for, and how many of them the mouse waits for although no key was pressed since. */
 let awaited = 0
+let awaitedByMouse = 0
 /** Tells whether a key has to wait, or the keyboard as a whole. */
 type WaitTest = (event?: KeyboardEvent) => boolean
 /** Tests of what they wait for only at times. */
@@ -47,9 +48,10 @@ const isJustBefore = (press: Press | null, time: number): press is Press =>
 /** What the mouse does. */
 const MOUSE = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const
 
-/** Has what the mouse does wait for the keys that were pressed before it. */
+/** Has what the mouse does wait for the keys that were pressed before it, and for what they started. */
 function keepMouse(event: MouseEvent): void {
-  const isHeld = kept.length > 0 && (awaited > 0 || isPressing) && messages === 0 && !isCovered()
+  const isNext = kept.length > 0 || awaitedByMouse > 0
+  const isHeld = isNext && (awaited > 0 || isPressing) && messages === 0 && !isCovered()
   if (!isHeld || !event.isTrusted || (event.type === 'mousemove' && event.buttons === 0)) return
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -167,6 +169,19 @@ export async function keysWaitFor<T>(work: Promise<T>): Promise<T> {
     return await work
   } finally {
     void letKeysGo()
+  }
+}
+
+/**
+ * The same for the mouse, too: for work that goes on at once where it was asked for. A double-click would begin an entry
+ * there, and a button change what isn't there yet.
+ */
+export async function inputWaitsFor<T>(work: Promise<T>): Promise<T> {
+  awaitedByMouse++
+  try {
+    return await keysWaitFor(work)
+  } finally {
+    awaitedByMouse--
   }
 }
 
