@@ -52,6 +52,23 @@ const cases: DialogCases = {
 }
 test('a dialog changes what its fields say, as one step to undo', async () => tryAll(await openPage(), cases))
 
+test('a link to a place is kept as formulas write it, and follows its cells', async () => {
+  const page = await openPage()
+  await page.evaluate(() => app.wb.addSheet("Bob's sales"))
+  for (const [typed, kept] of [
+    ["Bob's sales!B3", "#'Bob''s sales'!B3"],
+    ["Bob's sales", "#'Bob''s sales'!A1"],
+    ['C3', '#C3'],
+  ] as const) {
+    await page.evaluate(() => void app.dialogs.hyperlink())
+    await page.getByLabel('Link to:').selectOption('place')
+    await page.getByPlaceholder('Sheet1!A1').fill(typed)
+    await press(page, 'OK')
+    assert.equal(await page.evaluate(() => app.sheet.links.get(0)), kept)
+  }
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), "Bob's sales!B3")
+})
+
 test('a dialog beside the cells steps off what it finds', async () => {
   for (const [width, height, hasLessons] of [
     [1024, 500, false],

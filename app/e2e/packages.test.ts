@@ -136,6 +136,8 @@ test("cells that read last month's workbook show the figures of this month's onc
     app.editLinks()
   }, files)
   await page.getByRole('button', { name: 'Change Source...' }).click()
-  await page.getByText('Updated 1 cell from Feb.xlsx.').waitFor()
-  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 50)
+  await page.getByText('Updated 1 cell from Feb.xlsx as it was last saved.').waitFor()
+  const seen = await page.evaluate(() => [app.sheet.getValue(0, 0), app.wb.props.links?.[0]?.target])
+  // Both go to another folder together.
+  assert.deepEqual(seen, [50, 'Feb.xlsx'])
 })

@@ -17,6 +17,7 @@ test('an address that does not say how to open it is a file, a web page or a per
     'plan.pdf',
     'My plan 1.2.docx',
     'plans/May/plan.pdf',
+    'Prices 2027.xlsx#Bread!B3',
     '~/plans/May',
   ]
   for (const address of whole) assert.equal(linkTo(address), address)

@@ -1,5 +1,6 @@
 // The dialog for the link of the active cell: to a page or file, to a place in this workbook, or to a person.
-import { KEY, toStr } from '../../../engine/core/index.ts'
+import { KEY, quoteSheet, toStr } from '../../../engine/core/index.ts'
+import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, fields, inp, refPicker, sel, textIn } from '../../widgets/dialogs.ts'
 
@@ -26,14 +27,25 @@ const DOCUMENT =
   /\.(?:pdf|docx?|docm|dotx?|rtf|txt|log|odt|quinta|xls[xmb]?|xlt[xm]?|csv|tsv|ods|pptx?|pptm|ppsx?|odp|vsdx?|pub|epub|eml|msg|ics|vcf|png|jpe?g|gif|bmp|tiff?|webp|svg|heic|mp[34]|m4a|wav|ogg|avi|mkv|mov|zip|7z|json|xml|html?|dwg|dxf)$/i
 const DOMAIN = /^(?:www\.|[^\s/]+\.[a-z]{2,}\/)/i
 
-/** Whether an address without a scheme is a file: a path, or a name like that of a document. */
-const isFile = (address: string): boolean => PATH.test(address) || (DOCUMENT.test(address) && !DOMAIN.test(address))
+/** Whether an address without a scheme is a file: a path, or a name like that of a document, and a place in it. */
+const isFile = (address: string): boolean =>
+  PATH.test(address) || (DOCUMENT.test(address.split('#')[0]!) && !DOMAIN.test(address))
 
 /** An address as it is kept: one that does not say how to open it is a file, a person or a web page. */
 export function linkTo(address: string): string {
   const isWhole = /^(?:[a-z][a-z\d+.-]*:|#)/i.test(address) && !HOST_WITH_PORT.test(address)
   if (isWhole || isFile(address)) return address
   return `${PERSON.test(address) ? 'mailto:' : 'https://'}${address}`
+}
+
+/**
+ * A place as links keep it: with its sheet's name as formulas write it, so that the link follows its cells. A sheet
+ * alone is its first cell.
+ */
+function placeIn(app: App, text: string): string {
+  const place = app.parseRefText(text) ? text : `${text}!A1`
+  const cells = place.includes('!') && app.parseRefText(place)
+  return cells ? `${quoteSheet(cells.sheet.name)}!${place.slice(place.lastIndexOf('!') + 1)}` : text
 }
 
 const operations = {
@@ -74,7 +86,7 @@ const operations = {
       return chosen() === 'web' ? text : withoutKind(text)
     }
     const linkOf = (target: string): string => {
-      if (chosen() === 'place') return `#${target}`
+      if (chosen() === 'place') return `#${placeIn(app, target)}`
       if (chosen() === 'email') return `mailto:${target}`
       return target === before ? before : linkTo(target)
     }
@@ -84,7 +96,8 @@ const operations = {
       app.act('Insert Hyperlink', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
         sheet.links.set(KEY(r, c), linkOf(target))
         if (value !== null && textIn(text) === shown) return
-        const label = text.value || withoutKind(target)
+        // A sheet's name may begin with the sign that marks texts.
+        const label = text.value || withoutKind(target).replace(/^'/, "''")
         app.wb.setInput(sheet, r, c, label, { recalc: false })
       })
       return undefined

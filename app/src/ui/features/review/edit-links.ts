@@ -15,7 +15,7 @@ import { extend } from '../../compose.ts'
 import { button, type RowList, remark, rowList, stack, withButtons } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-import { fileNameOf, placeFrom } from '../files/paths.ts'
+import { fileNameOf, pathFrom, placeFrom } from '../files/paths.ts'
 
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
@@ -31,12 +31,13 @@ function outcomeOf({ updated, all, missing }: LinkUpdate, target: string): { sta
   const time = new Date()
   const at = `${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
   const file = fileNameOf(target)
-  if (updated === all) return { status: `Updated ${at}`, notice: `Updated ${cellsOf(all)} from ${file}.` }
+  if (updated === all)
+    return { status: `Updated ${at}`, notice: `Updated ${cellsOf(all)} from ${file} as it was last saved.` }
   const names = missing.map(name => `"${name}"`).join(', ')
   const reason = names ? `${file} has no sheet ${names}` : "their formulas can't be worked out here"
   return {
     status: names ? `No sheet ${names}` : `${updated} of ${cellsOf(all)} ${at}`,
-    notice: `Updated ${updated} of ${cellsOf(all)} from ${file}. The others keep their saved values: ${reason}.`,
+    notice: `Updated ${updated} of ${cellsOf(all)} from ${file} as it was last saved. The others keep their saved values: ${reason}.`,
   }
 }
 
@@ -134,7 +135,7 @@ class LinkList {
     const file = await app.api.openDialog({})
     if (file && 'error' in file) void app.dialogs.alert(file.error)
     if (!file || 'error' in file || !linksOf(app.wb).includes(link)) return
-    Object.assign(link, { target: file.path, status: 'Source changed' })
+    Object.assign(link, { target: pathFrom(app.filePath, file.path), status: 'Source changed' })
     app.markDirty()
     this.redraw()
     // The cells would go on with the values of the earlier source.
