@@ -108,6 +108,30 @@ test('OK in the format dialog changes nothing that nobody changed', async () => 
     await page.getByRole('button', { name: 'OK', exact: true }).click()
     assert.deepEqual((await chartsOf(page))[0], before, look.type)
   }
+  const axes = { value: { max: 9000, lines: false } }
+  await page.evaluate(axes => {
+    app.sheet.charts[0]!.axes = axes
+    void app.dialogs.formatAxis('value')
+  }, axes)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  assert.deepEqual((await chartsOf(page))[0]!.axes, axes)
+})
+
+test('a chart on another sheet than its data has its series run along their rows', async () => {
+  const page = await openWithSales()
+  await page.keyboard.press('Alt+F1')
+  await page.evaluate(() => {
+    app.copyChart()
+    app.insertSheet()
+    app.pasteChart()
+    void app.dialogs.formatChart('data')
+  })
+  await page.getByLabel('Series in:').selectOption('rows')
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  assert.deepEqual(
+    (await chartsOf(page))[0]!.series.map(({ val }) => val!.r1),
+    [1, 2, 3],
+  )
 })
 
 test('the corner of its data gives a chart more cells and fills none; a selected title is typed over', async () => {

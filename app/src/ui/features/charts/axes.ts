@@ -87,6 +87,7 @@ const operations = {
         ...(reversed.checked && { reversed: true }),
         ...(format.value.trim() && { format: format.value.trim() }),
         ...(before.hidden && { hidden: true }),
+        ...(before.lineless && { lines: false }),
       }),
     )
   },

@@ -20,7 +20,6 @@ import {
   changeType,
   runsByRows,
   seriesFromRanges,
-  sourceRange,
 } from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -176,7 +175,6 @@ interface Data {
 }
 
 function dataPane(app: App, chart: Chart, part: Part | null): Data {
-  const range = sourceRange(chart)
   const before = sourceText(app, chart)
   const [picker, box] = refPicker(app, before)
   const startRows = runsByRows(chart)
@@ -220,18 +218,16 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
     pane,
     check,
     apply(found) {
-      const target = isNew() ? blocksIn(app, box.value) : null
       const byRows = orientation.value === 'rows'
-      const isTurned = byRows !== startRows && range && (range.s ?? app.sheet.uid) === app.sheet.uid
-      if (!target && !isTurned) {
+      const target = isNew() || byRows !== startRows ? blocksIn(app, box.value) : null
+      if (!target) {
         for (const [i, color] of colors.entries()) {
           const { color: own = null } = chart.series[i] ?? {}
           if (color && color.value !== own) changeColor(found, app.sheet, { kind: 'series', series: i }, color.value)
         }
         return
       }
-      const sheet = target?.sheet ?? app.sheet
-      const blocks = target?.blocks ?? [range!]
+      const { sheet, blocks } = target
       const s = sheet === app.sheet ? null : sheet.uid
       const made = seriesFromRanges(sheet, blocks, { byRows, type: found.type, sub: found.sub })
       if (!made) return

@@ -272,7 +272,10 @@ class DrawingWriter implements DrawingWriting {
     const palette = paletteColors(chart.palette, sheet.wb.theme)
     const corners = chartCornersXml(this.places, chart)
     const pivotName = this.pivotOf(chart)
-    const write = (own: Chart): string => chartXml(own, sheet, paletteColors(own.palette, sheet.wb.theme), pivotName)
+    const write = (own: Chart): string => {
+      const colors = paletteColors(own.palette, sheet.wb.theme)
+      return CX_TYPES.includes(own.type) ? chartExXml(own, sheet, colors) : chartXml(own, sheet, colors, pivotName)
+    }
     const kept = keptChart(sheet, chart, { pivotName, hasPivot: name => out.hasPivot(name) }, write)
     if (kept) {
       const isNewer = /chartex/i.test(kept.part.type)

@@ -83,6 +83,29 @@ test('an edit of a chart changes only what it says, and the rest keeps the looks
   assert.match((await savedParts(wb)).get(CHART)!, /<a:rPr i="1"\/>.*<c:pieChart>(?!.*axId)/)
 })
 
+test('waterfalls and their like keep the looks of their file when they are edited, and totals go with their cells', async () => {
+  const made = new Workbook()
+  const [sheet] = made.sheets
+  for (const [r, value] of [5, 7, 12].entries()) made.setInput(sheet!, r, 0, String(value))
+  const series = [{ name: { text: 'Cash' }, cat: null, val: { r1: 0, c1: 0, r2: 2, c2: 0 } }]
+  const place = { anchor: { r: 5, c: 0, dx: 0, dy: 0 }, w: 400, h: 300 }
+  sheet!.charts = [{ id: 'c', type: 'waterfall', title: 'Cash', palette: 'theme', series, ...place }]
+  const path = 'xl/charts/chartEx1.xml'
+  const look = '<cx:tickLabels/><cx:numFmt formatCode="0.0" sourceLinked="0"/>'
+  const parts = await savedParts(made)
+  parts.set(path, parts.get(path)!.replace('<cx:tickLabels/>', look))
+  const wb = await openParts(Object.fromEntries(parts))
+  const home = wb.sheets[0]!
+  wb.insertRows(home, 1, 1)
+  const followed = (await savedParts(wb)).get(path)!
+  assert.match(followed, /<cx:subtotals><cx:idx val="3"\/><\/cx:subtotals>/)
+  assert.ok(followed.includes(look))
+  Object.assign(home.charts[0]!, { title: 'Mine', axisTitles: { x: 'Steps', y: '' } })
+  const edited = (await savedParts(wb)).get(path)!
+  assert.match(edited, /Mine.*Steps/)
+  assert.ok(edited.includes(look))
+})
+
 test('parts that stood outside the usual folder are still found after saving', async () => {
   const wb = await openParts({
     'xl/worksheets/sheet1.xml': SHEET,

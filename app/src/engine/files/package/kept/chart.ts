@@ -332,7 +332,10 @@ function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: befo
   return edits.apply(source)
 }
 
-/** The chart as it was when its file was read, with what it shows as it is now; null for one of the newer kinds. */
+/**
+ * The chart as it was when its file was read, with what it shows as it is now; null where it became one of the newer
+ * kinds, or was one: their parts have other elements.
+ */
 function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
   if (!was || !Array.isArray(was['series'])) return null
   const before = asBefore(was, now) as Chart
@@ -342,7 +345,7 @@ function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
       return { ...series, name, cat, val, ownCat, ownVal }
     })
   }
-  return [before, now].some(({ type }) => CX_TYPES.includes(type)) ? null : before
+  return CX_TYPES.includes(before.type) === CX_TYPES.includes(now.type) ? before : null
 }
 
 interface PivotNames {

@@ -27,6 +27,8 @@ const ORDERS: { readonly [name: string]: string } = {
   catAx: AXIS,
   valAx: AXIS,
   scaling: 'logBase orientation max min',
+  series: 'tx spPr valueColors valueColorPositions dataPt dataLabels dataId layoutPr axisId extLst',
+  axis: 'catScaling valScaling title units majorGridlines minorGridlines majorTickMarks minorTickMarks tickLabels numFmt spPr txPr',
   sp: 'nvSpPr spPr style txBody',
   p: 'pPr r br fld endParaRPr',
 }
