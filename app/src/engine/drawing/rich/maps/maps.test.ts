@@ -64,6 +64,17 @@ test('names that a list repeats are told', () => {
   )
 })
 
+test('a map shows what a filter leaves of its list, and stays the map of the whole list', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, row] of ['Georgia|1', 'Ohio|2', 'Georgia|3', 'Texas|4'].entries()) {
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  }
+  for (const r of [1, 2, 3]) sheet.filteredRows.add(r)
+  const { region, data, repeated } = matchRegions(mapRows(sheet, 'A1:B4'))
+  assert.deepEqual([region, [...data], repeated], ['us', [['Georgia', 1]], []])
+})
+
 test('a map follows its cells, and the map of a copied sheet those of the copy', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -1,4 +1,5 @@
 // Finds out which countries or states the names of a list mean, however they are written.
+import type { MapRow } from './map-values.ts'
 import { type Outline, US, WITHOUT_OUTLINE, WORLD } from './outlines.ts'
 
 export type Region = 'us' | 'world'
@@ -177,11 +178,14 @@ function outlineOf(index: ReadonlyMap<string, string>, text: string): string | u
 }
 
 /** Finds the outlines of a list of names with their values: either countries or US states, whatever fits better. */
-export function matchRegions(rows: readonly (readonly [name: unknown, value: unknown])[]): RegionMatch {
-  const found = rows.map(([name, value]) => {
-    const text = String(name)
-    return { text, value, us: outlineOf(states, text), world: outlineOf(countries, text) }
-  })
+export function matchRegions(rows: readonly MapRow[]): RegionMatch {
+  const found = rows.map(([text, value, isLeftOut]) => ({
+    text,
+    value,
+    isLeftOut,
+    us: outlineOf(states, text),
+    world: outlineOf(countries, text),
+  }))
   const count = (region: Region): number => found.filter(row => row[region] !== undefined).length
   const [inUs, inWorld] = [count('us'), count('world')]
   // CA and DE can be both. A list of nothing but such codes is one of states.
@@ -189,13 +193,14 @@ export function matchRegions(rows: readonly (readonly [name: unknown, value: unk
   const region = inUs > inWorld || (inUs === inWorld && hasCode) ? 'us' : 'world'
   const data = new Map<string, unknown>()
   const repeated = new Set<string>()
-  for (const row of found) {
+  const shown = found.filter(row => !row.isLeftOut)
+  for (const row of shown) {
     const outline = row[region]
     if (outline === undefined) continue
     if (data.has(outline)) repeated.add(outline)
     data.set(outline, row.value)
   }
-  const others = found.filter(row => row[region] === undefined)
+  const others = shown.filter(row => row[region] === undefined)
   return {
     region,
     data,
