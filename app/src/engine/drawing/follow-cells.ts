@@ -73,13 +73,16 @@ const isMap = ({ rich }: Drawn): boolean => isRecord(rich) && rich.type === 'map
 /** A check box without a linked cell keeps the tick itself, for the record that it stands beside. */
 const isOwnTick = ({ control }: Drawn): boolean => isRecord(control) && control.type === 'checkbox' && !control.linked
 
+/** A line between shapes belongs to these. */
+const isTied = (drawn: Drawn): boolean => drawn.kind === 'shape' && (isRecord(drawn.from) || isRecord(drawn.to))
+
 /**
  * The cells under a drawing that belongs to its row, as the photo of an item does: it lies within this one row, and
  * refers to no cells. Null for all others.
  */
 export function cellsInRow(places: SheetPlaces, drawn: Drawn): Rect | null {
   if (!(BELONGS.has(String(drawn.kind)) || isOwnTick(drawn)) || placementOf(drawn) === 'absolute') return null
-  if (!isPlaced(drawn) || drawn.textCell || isMap(drawn)) return null
+  if (!isPlaced(drawn) || drawn.textCell || isMap(drawn) || isTied(drawn)) return null
   const under = cellsUnder(places, drawn)
   return under.r1 === under.r2 ? under : null
 }

@@ -3,7 +3,7 @@
 import { frameOf } from '../drawing/covered.ts'
 import { cellsInRow, followCells, isLeftAlone } from '../drawing/follow-cells.ts'
 import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/pixel-places.ts'
-import type { Chart, DrawingObject, Drawn } from '../drawing/records.ts'
+import type { Chart, DrawingObject, Drawn, ShapeObject } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { giveFrame, placementOf } from '../drawing/shape/placement.ts'
 import { followed, type Located, locate, tiedLines } from '../drawing/ties.ts'
@@ -65,7 +65,13 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
     const under = was && cellsInRow(places.before, was)
     return under ? shifts.reduce<Rect | null>((at, shift) => at && shift.rect(at), under) === null : false
   }
-  if (shifts.length > 0 && objects.some(isGone)) sheet.objects = objects.filter(o => !isGone(o))
+  const gone = shifts.length > 0 ? new Set(objects.filter(isGone).map(({ id }) => id)) : null
+  if (gone && gone.size > 0) {
+    // A line between two of them has nothing left to hold on to.
+    const isBetween = ({ from, to }: ShapeObject): boolean => !!from && !!to && gone.has(from.id) && gone.has(to.id)
+    for (const line of lines) if (isBetween(line)) gone.add(line.id)
+    sheet.objects = objects.filter(({ id }) => !gone.has(id))
+  }
   const isPulled = (line: DrawingObject): boolean => {
     const was = known.get(line.id)
     return !was || !isLeftAlone(line, was, shifts) || TURNS.some(field => line[field] !== was[field])

@@ -373,6 +373,21 @@ test('a line stays on both its objects when columns and rows come or go between 
   }
 })
 
+test('a level line between shapes stays when its rows are deleted, unless these go with them', () => {
+  const left = (rows: number, h: number): string[] => {
+    const app = joined()
+    for (const id of ['a', 'b']) Object.assign(app.findObj(id)!, { h })
+    app.findObj('b')!.anchor.r = 1
+    Object.assign(app.findObj('line')!, { anchor: { r: 1, c: 2, dx: 36, dy: h / 2 }, h: 0 })
+    select(app, 1, 0, rows, ALL_COLS)
+    app.deleteRows()
+    return objectsOf(app.sheet).map(({ id }) => id)
+  }
+  assert.deepEqual(left(1, 60), ['a', 'b', 'line'])
+  assert.deepEqual(left(3, 60), ['a', 'b', 'line'])
+  assert.deepEqual(left(1, 16), [])
+})
+
 test('copies of a line and its objects hold on to each other; a copied line alone holds on to nothing', () => {
   const { sheet } = joined()
   let n = 0
