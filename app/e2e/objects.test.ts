@@ -302,6 +302,28 @@ test('several objects are selected by a box, lined up, grouped, copied with Ctrl
   ])
 })
 
+test('the text of a cell on a shape is edited as it stands there, and stays tied unless it is changed', async () => {
+  const card = (): Promise<unknown> =>
+    page.evaluate(() => {
+      const [o] = app.objList()
+      return o?.kind === 'shape' && [o.text, o.textCell !== undefined]
+    })
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 0, 0, '410')
+    const textCell = { s: null, r1: 0, c1: 0, r2: 0, c2: 0 }
+    const card = { id: 'a', kind: 'shape', shape: 'rect', text: 'Old', textCell }
+    app.sheet.objects = [{ ...card, anchor: { r: 2, c: 2, dx: 0, dy: 0 }, w: 128, h: 48 }]
+    app.selectObjs(['a'])
+  })
+  await page.keyboard.press('F2')
+  assert.equal(await page.locator('.objectText').inputValue(), '410')
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await card(), ['Old', true])
+  await page.keyboard.type(' pieces')
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await card(), ['410 pieces', false])
+})
+
 test('formats of the Home tab mean the text of a selected shape, not the cells', async () => {
   await page.evaluate(() => {
     app.addShapeBetween('rect', 1, 1, 6, 3, { text: 'Hello' })

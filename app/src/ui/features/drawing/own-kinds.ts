@@ -61,11 +61,9 @@ const shape: Kind<ShapeObject> = {
   },
   isStill: o => !o.wordart && !o.textCell && !o.photo,
   hits: hitsShape,
-  open: (app, o) => {
-    if (!isLine(o.shape)) app.beginObjText(o)
-  },
+  open: (app, o) => void app.beginObjText(o),
   barText: (app, o) => (isLine(o.shape) ? null : shapeBarText(app, o)),
-  type: (app, o, text) => (isLine(o.shape) ? null : app.beginObjText(o, { initial: (o.text ?? '') + text })),
+  type: (app, o, text) => app.beginObjText(o, text),
   offers: (_, o) =>
     isLine(o.shape) ? [] : [{ label: 'Edit Text', icon: 'formatText', kbd: 'F2', does: call('editObjText') }],
   tab: SHAPE_TAB,

@@ -2,6 +2,7 @@
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { automaticTextColor, wordArtOf } from '../../../engine/drawing/shape/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
+import { withCellText } from '../../../engine/workbook/cell-text.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { BarText } from '../../sheet/editor/index.ts'
@@ -9,6 +10,7 @@ import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { openText } from '../../window/open-texts.ts'
+import { isLineObject } from './frames.ts'
 import { textIn, typedLink } from './linked-text.ts'
 import { alignOf, fontSize, growsWithText, layText, sizeForText, textAbove, textPlace } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
@@ -109,10 +111,13 @@ export function shapeBarText(app: App, { id, text = '', textCell, textPlace }: S
   return { text: now, store }
 }
 
+/** What a shape of the active sheet says now, from a cell or by itself. */
+const saidBy = (app: App, o: ShapeObject): string => withCellText(o, app.sheet).text ?? ''
+
 /** Gives a shape a text that was typed on it. It takes the place of a cell's text. */
 function keep(app: App, id: string, text: string): boolean {
   const o = app.findObj(id)
-  if (o?.kind !== 'shape' || text === (o.text ?? '')) return true
+  if (o?.kind !== 'shape' || text === saidBy(app, o)) return true
   app.drawingAct('Typing', () => {
     const now = app.findObj(id)
     if (now?.kind === 'shape') setText(now, text)
@@ -128,9 +133,8 @@ const operations = {
    * Starts to edit the text of a shape, where that may change, with the caret at its end or
    * after a first typed character.
    */
-  beginObjText(this: App, object: DrawingObject, options: { initial?: string } = {}): Typing | null {
-    if (object.kind !== 'shape') return null
-    const { initial } = options
+  beginObjText(this: App, object: DrawingObject, typed = ''): Typing | null {
+    if (object.kind !== 'shape' || isLineObject(object)) return null
     this.endObjText()
     if (this.drawingsLocked([object])) return null
     const { id } = object
@@ -139,7 +143,7 @@ const operations = {
       'aria-label': `Text of ${object.name ?? 'shape'}`,
       spellcheck: 'false',
     })
-    ta.value = initial ?? object.text ?? ''
+    ta.value = saidBy(this, object) + typed
     const edit: TextEdit = { id, ta, size: null }
     const follow = (): void => {
       const now = this.findObj(id)
