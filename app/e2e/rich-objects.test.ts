@@ -111,7 +111,17 @@ test('a map shows the list around the selected cell, says what it left out, and 
   })
   await page.clock.runFor(1000)
   await page.waitForFunction(src => (app.objList().at(-1) as PictureObject).src !== src, first.src)
-  assert.notEqual((await last()).data.shows, first.data.shows)
+  const second = await last()
+  assert.notEqual(second.data.shows, first.data.shows)
+  // Files have it as it is, though nobody saw it.
+  await page.evaluate(async () => {
+    const home = app.sheet
+    app.insertSheet()
+    app.wb.setInput(home, 1, 1, '500')
+    await app.refreshPictures()
+    app.activateSheet(home)
+  })
+  assert.notEqual((await last()).src, second.src)
 })
 
 test('a map in a group follows its cells, too', async () => {

@@ -2,6 +2,7 @@
 
 import { pause } from '../../../engine/core/platform.ts'
 import { isControlObject } from '../../../engine/drawing/controls.ts'
+import { richIn } from '../../../engine/drawing/rich/payload.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { Notice, PackedFile, Reader, Writer } from './formats.ts'
@@ -59,6 +60,8 @@ export const packageWriter =
     const { wb, sheet, options, selections } = app
     const { writeXlsx } = await import('../../../engine/files/package/index.ts')
     const losses = new Set<string>()
+    // Other programs show the pictures that are in the file.
+    if (wb.sheets.some(own => richIn(objectsOf(own)).length > 0)) await app.refreshPictures()
     const bytes = await writeXlsx(wb, {
       activeIndex: wb.sheets.indexOf(sheet),
       selections,

@@ -52,7 +52,7 @@ async function look(app: App): Promise<void> {
   if (!sheets.some(one => richIn(app.objList(one)).length > 0)) return
   const { keepCurrent } = await load()
   if (isNew) grid.invalidate()
-  keepCurrent(app, sheet, pictures)
+  void keepCurrent(app, sheet, pictures)
 }
 
 declare module '../../app.ts' {
@@ -79,6 +79,7 @@ export function installRich(app: typeof App): void {
       'mapValues',
       'model3dDialog',
       'openEmbed',
+      'refreshPictures',
       'refreshRich',
       'screenClipping',
       'screenshotMenu',

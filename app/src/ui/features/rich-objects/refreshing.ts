@@ -89,7 +89,8 @@ function isStretched(o: PictureObject): boolean {
 const failed = new WeakSet<object>()
 
 /** Draws those of a sheet's pictures again that no longer show their cells, the theme or their size. */
-export function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureObject[]): void {
+export async function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureObject[]): Promise<void> {
+  const drawn: Promise<void>[] = []
   for (const o of pictures) {
     const payload = payloadOf(o)
     if (!payload || !o.rich || failed.has(payload)) continue
@@ -97,17 +98,24 @@ export function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureOb
     const shows = shownBy(app, sheet, payload)
     const before = 'shows' in payload.data ? payload.data.shows : undefined
     if (isResized || (before !== undefined && shows !== before)) {
-      redraw(app, sheet, o).catch(failure => {
+      const done = redraw(app, sheet, o).catch(failure => {
         failed.add(payload)
         console.error(failure)
       })
+      drawn.push(done)
     }
     // Saved without a note: the picture counts as right.
     else if (shows !== before) o.rich = recordOf(app, sheet, o.rich as { type: string; data: object })
   }
+  await Promise.all(drawn)
 }
 
 export const refreshing = {
+  /** Has all pictures show their cells as they are now, also on sheets that nobody looked at since these changed. */
+  async refreshPictures(this: App): Promise<void> {
+    await Promise.all(this.wb.sheets.map(sheet => keepCurrent(this, sheet, richIn(this.objList(sheet)))))
+  },
+
   /**
    * Adds a picture made from something, in a size, as one step; equations have their own size. Fails with a sentence
    * when it can't be drawn, and adds nothing. It lies beside the cells that it shows, if any, else at the active cell.
