@@ -95,20 +95,19 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   const region = currentRegion(sheet, cells.r1, cells.c1)
   const isLast = region?.r2 === cells.r2 || (region && isTotalRow(sheet, cells.r2 + 1, region))
   if (!isLast || isReadAmongOthers(sheet, cells.r1, region)) return null
+  const isUnread = (r: number): boolean => !isReadAmongOthers(sheet, r, region) && !isTotalRow(sheet, r, region)
+  let { r1 } = cells
+  while (r1 - 1 > region.r1 && cells.r1 - r1 < MOST_EARLIER && isUnread(r1 - 1)) r1--
+  // Below its totals nothing belongs to the list.
+  if (r1 === cells.r1 || isTotalRow(sheet, r1 - 1, region)) return null
   const readers = new ListReaders(sheet)
-  for (let r1 = cells.r1 - 1; r1 > region.r1 && r1 >= cells.r1 - MOST_EARLIER; r1--) {
-    // Below its totals nothing belongs to the list.
-    if (isReadAmongOthers(sheet, r1, region) || isTotalRow(sheet, r1, region)) return null
-    const found = beside(readers, { ...cells, r1 }, true)
-    if (!found) continue
-    if (isWorkedOut(readers, { ...cells, r1, r2: r1 })) return null
-    const { by, growth, end } = found
-    const isList = growth !== null && growth.before.r1 < growth.before.r2
-    // What was written may as well be a formula or a remark below the list.
-    const isCountedNow = end !== null && end >= cells.r1
-    return isList && isCountedNow && by !== 'others' ? found : null
-  }
-  return null
+  const found = beside(readers, { ...cells, r1 }, true)
+  if (!found || isWorkedOut(readers, { ...cells, r1, r2: r1 })) return null
+  const { by, growth, end } = found
+  const isList = growth !== null && growth.before.r1 < growth.before.r2
+  // What was written may as well be a formula or a remark below the list.
+  const isCountedNow = end !== null && end >= cells.r1
+  return isList && isCountedNow && by !== 'others' ? found : null
 }
 
 /** The records beside a row of a list that its readers leave out, on one side of it. */
