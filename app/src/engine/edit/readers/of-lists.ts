@@ -115,19 +115,6 @@ export class ListReaders {
   }
 }
 
-/**
- * The first of some rows below the records that formulas read together; null when they read none of the rows, or all.
- */
-export function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
-  let last = -1
-  for (const index of [sheet.depCells, sheet.bigDeps]) {
-    index.eachTouching({ r1, c1, r2: r1, c2 }, ({ r1: first, r2: end, isOneRow }) => {
-      if (!isOneRow && first < r1 && end < r2) last = Math.max(last, end)
-    })
-  }
-  return last < 0 ? null : last + 1
-}
-
 /** The last of some rows where a range of several rows ends; null without any. */
 export function lastRead(sheet: Sheet, rows: Readonly<Rect>): number | null {
   let last = -1

@@ -17,7 +17,7 @@ import { tableAboveTotals } from '../tables/growing.ts'
 import { opensGroup, sumsUpBelow } from './chapters.ts'
 import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
 import { lackingFormulas } from './missing-formulas.ts'
-import { firstBeyond, isReadAmongOthers, ListReaders, type Reading } from './of-lists.ts'
+import { isReadAmongOthers, ListReaders, lastRead, type Reading } from './of-lists.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -67,8 +67,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   const readers = new ListReaders(sheet)
   const found = besideGroup(sheet, cells) ?? beside(readers, cells, true) ?? aboveList(readers, cells)
   if (found && found.end !== null) return found
-  const r1 = found || cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
-  if (r1 !== null) return beside(readers, { ...cells, r1 }, true)
+  const last = found ? null : lastRead(sheet, cells)
+  if (last !== null && last < cells.r2) return beside(readers, { ...cells, r1: last + 1 }, true)
   // What came in is missing from no total of what was paid, but the balance may be missing beside it.
   const records = lackingFormulas(sheet, cells)
   return records ? { sheet, records, growth: null, by: 'formulas', end: records.r2 } : found
@@ -140,13 +140,11 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | n
   // Before rows were inserted above a total, it stood right below all that it adds up.
   const total = isBelow && sheet.insertedRows.has(rows.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
   // The name of a list's best, looked up right below it, is no record that this formula leaves out.
-  const isLookedUpHere = ({ reader, readerColumn, isTotal }: Reading): boolean =>
-    !isTotal && reader !== null && holdsCell(records, reader, readerColumn!)
+  const isOwn = ({ reader, readerColumn }: Reading): boolean =>
+    reader !== null && holdsCell(records, reader, readerColumn!)
   const reading = ending.filter(range => {
-    if (isLookedUpHere(range)) return false
+    if (isOwn(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
-    // A subtotal means all of its group, also while another record is missing at the other end.
-    if (range.reader !== null && isSubtotalRow(sheet, range.reader, records)) return true
     if (range.isTotal && range.reader === total) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))
   })

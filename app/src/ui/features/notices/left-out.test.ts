@@ -42,6 +42,12 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
     // Years as headings; numbers above a part of a list are none.
     [['|2025|2026', 'a|1|2', 'b|3|4', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
+    [
+      ['|2025|2025', '|1|2', 'a|1|2', 'b|3|4', '', '|=SUM(B3:B4)'],
+      'B5',
+      '3',
+      "The totals in row 6 don't include row 5.",
+    ],
     [['w|5|6', 'x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B3:B4)'], 'B5', '3', null],
     // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
     [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
@@ -932,6 +938,13 @@ test('entries that formulas made, and single columns of records, are no new edit
   assert.equal(heard().said, null)
   await pasteText(app, 'B2', records.map((_, i) => (i === 0 ? 'Flat 0a' : `F${i}`)).join('\n'))
   assert.equal(heard().said, null)
+})
+
+test('who pastes a list over itself hears of its last records, which a total has left out before', async t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30', 'd|40')
+  await pasteText(app, 'A2', 'a\t11\nb\t21\nc\t31\nd\t41')
+  assert.equal(heard().said, "The totals of this list don't include rows 4 to 5.")
 })
 
 test('what is left of the old list, and what stands beside other records, is told in one notice', async t => {
