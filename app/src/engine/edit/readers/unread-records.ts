@@ -110,13 +110,11 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   return isList && isCountedNow && by !== 'others' ? found : null
 }
 
-/** The records beside a row of a list that its readers leave out, on one side of it. */
-function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | null {
+/** What reads a list up to the row beside some new ones, and means all of it; `columns` are those of the list. */
+function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1' | 'c2'>, isBelow: boolean): Reading[] {
   const { sheet } = readers
-  const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
-  const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
-  if (!columns) return null
   const records = { ...rows, ...columns }
+  const edge = isBelow ? rows.r1 - 1 : rows.r2 + 1
   // Years and months over the columns are numbers, too.
   const areHeadings = (r1: number): boolean => isBelow && detectHeader(sheet, { ...records, r1, r2: edge })
   /** Whether the list goes on from one row to the next, so that a range that ends between them is a part of it. */
@@ -131,23 +129,33 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | n
     const [end, other, next] = isBelow ? [r1, r1 - 1, r1 - 2] : [r2, r2 + 1, r2 + 2]
     return isInside(range, end, other) && isInside(range, other, next)
   }
-  const [near, beyond] = isBelow ? [rows.r2, rows.r2 + 1] : [rows.r1, rows.r1 - 1]
+  const [near, beyond] = isBelow ? [records.r2, records.r2 + 1] : [records.r1, records.r1 - 1]
   // What comes after the new records may have been left out, too.
   const isReadBeyond = beyond >= 0 && beyond < MAX_ROWS && isReadAmongOthers(sheet, beyond, records)
   const ending = readers.at(edge, records, isBelow)
   // Where another range goes on from the new records, each reads its part, such as a quarter.
-  const next = ending.length > 0 ? readers.at(isBelow ? rows.r1 : rows.r2, records, !isBelow) : []
+  const next = ending.length > 0 ? readers.at(isBelow ? records.r1 : records.r2, records, !isBelow) : []
   // Before rows were inserted above a total, it stood right below all that it adds up.
-  const total = isBelow && sheet.insertedRows.has(rows.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
+  const total = isBelow && sheet.insertedRows.has(records.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
   // The name of a list's best, looked up right below it, is no record that this formula leaves out.
   const isOwn = ({ reader, readerColumn }: Reading): boolean =>
     reader !== null && holdsCell(records, reader, readerColumn!)
-  const reading = ending.filter(range => {
+  return ending.filter(range => {
     if (isOwn(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     if (range.isTotal && range.reader === total) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))
   })
+}
+
+/** The records beside a row of a list that its readers leave out, on one side of it. */
+function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | null {
+  const { sheet } = readers
+  const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
+  const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
+  if (!columns) return null
+  const records = { ...rows, ...columns }
+  const reading = readersOfAll(readers, rows, columns, isBelow)
   // A new chapter belongs to the whole, and not to the chapter above it.
   const groups = isBelow ? reading.filter(range => opensGroup(sheet, rows.r1, records, range, reading)) : []
   // The conditions of a heading's SUMIFS end with what it adds up.
