@@ -47,37 +47,38 @@ interface Offered extends CellAt {
   value: number
   meant: string | number
 }
-/** What each window offered to keep last, by the kind of the notice; further ones of that column join the first. */
-const offered = new WeakMap<App, Map<string, { entries: [Offered, ...Offered[]]; notice: HTMLElement | null }>>()
 
-/** The notice that came last, with the entry of which it speaks. */
-const shown = new WeakMap<App, CellAt & { input: string; notice: HTMLElement | null }>()
+/** A notice that speaks of an entry. */
+interface Shown extends CellAt {
+  readonly input: string
+  readonly notice: HTMLElement | null
+  /** What it offers to keep, if it does: further entries of that column join the first. */
+  readonly offered?: Offered[]
+}
+/** The latest of each kind in each window. */
+const shown = new WeakMap<App, Map<string, Shown>>()
+const shownIn = (app: App): ReadonlyMap<string, Shown> => shown.get(app) ?? new Map()
 
 const inputAt = ({ wb }: App, { uid, r, c }: CellAt): string => wb.sheetByUid(uid)?.getCell(r, c)?.input ?? ''
 
-/** Takes the notice away once another entry stands there. */
-function endNotice(app: App): void {
-  const last = shown.get(app)
-  if (!last || inputAt(app, last) === last.input) return
-  last.notice?.remove()
-  shown.delete(app)
+function noteShown(app: App, kind: string, { uid, r, c }: CellAt, more: Pick<Shown, 'notice' | 'offered'>): void {
+  const all = shown.get(app) ?? new Map<string, Shown>()
+  shown.set(app, all.set(kind, { uid, r, c, input: inputAt(app, { uid, r, c }), ...more }))
 }
-changeFollowers.push({ begin: () => {}, end: endNotice })
 
 /**
- * Takes an offer away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too.
+ * Takes notices away once another entry stands there: it was kept as typed, undone or replaced. Who was offered that
+ * means the next one as it is typed, too, and is asked again.
  */
-function takeBack(app: App): void {
-  const offers = offered.get(app)
-  for (const [kind, { entries, notice }] of offers ?? []) {
-    const [{ uid, r, c, value }] = entries
-    if (app.wb.sheetByUid(uid)?.getValue(r, c) === value) continue
-    notice?.remove()
-    offers?.delete(kind)
-    told.get(app)?.delete(kind)
+function endNotices(app: App): void {
+  for (const [kind, one] of shownIn(app)) {
+    if (inputAt(app, one) === one.input) continue
+    one.notice?.remove()
+    shown.get(app)?.delete(kind)
+    if (one.offered) forgetHint(app, kind)
   }
 }
-changeFollowers.push({ begin: () => {}, end: takeBack })
+changeFollowers.push({ begin: () => {}, end: endNotices })
 
 /** Whether a date is meant in a cell: below another one, or a heading that says so. */
 function isForDates(sheet: Sheet, { r, c }: CellAt): boolean {
@@ -108,28 +109,26 @@ function offerText(app: App, sheet: Sheet, home: CellAt, typed: string, value: n
   if (!misread || formatValue(value, format).text === typed) return false
   const { kind, what, meant } = misread
   const entry = { ...home, value, meant }
-  const last = offered.get(app)?.get(kind)
+  const last = shownIn(app).get(kind)
   // Who types on before reading the notice means the next ones in the same way.
-  if (last?.notice?.isConnected && last.entries[0].uid === uid && last.entries[0].c === c) last.entries.push(entry)
+  if (last?.notice?.isConnected && last.uid === uid && last.c === c) last.offered?.push(entry)
   if ((kind === 'date' && isForDates(sheet, home)) || !isFirst(app, kind)) return false
-  const entries: [Offered, ...Offered[]] = [entry]
+  const offered = [entry]
   const keep = (): void => {
-    app.withItsGroup(uid, 'Typing', each => keepOn(app, each, entries))
+    app.withItsGroup(uid, 'Typing', each => keepOn(app, each, offered))
     app.grid.canvas.focus()
   }
   const notice = toastOfCells(sheet, `"${typed}" was taken as ${what}.`, DECIDING_TIME, {
     label: `Keep ${typed}`,
     run: keep,
   })
-  offered.set(app, (offered.get(app) ?? new Map()).set(kind, { entries, notice }))
+  noteShown(app, kind, home, { notice, offered })
   return true
 }
 
 /** Whether the notice about an entry still stands there: what the next formula makes of it says the same again. */
-function isBeingSaid(app: App, { of }: TypingHint): boolean {
-  const last = shown.get(app)
-  return of !== undefined && last?.input === of && last.notice?.isConnected === true
-}
+const isBeingSaid = (app: App, { of }: TypingHint): boolean =>
+  [...shownIn(app).values()].some(({ input, notice }) => input === of && notice?.isConnected === true)
 
 /**
  * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back
@@ -139,8 +138,7 @@ export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boole
   if (!hint || isBeingSaid(app, hint) || !isFirst(app, hint.kind)) return false
   const sheet = home && app.wb.sheetByUid(home.uid)
   if (sheet) {
-    const notice = toastOfCells(sheet, hint.text, READING_TIME)
-    shown.set(app, { ...home, input: inputAt(app, home), notice })
+    noteShown(app, hint.kind, home, { notice: toastOfCells(sheet, hint.text, READING_TIME) })
   } else notices.show(hint.text, READING_TIME)
   return true
 }
