@@ -1,7 +1,8 @@
 // Finds the type that a column has by what most of its values are. The others stay the texts that they
 // are, as in cells: one "n/a" makes no texts of the numbers around it. Codes are another matter:
 // beside 007, the 12 is a code, too.
-import { ListedColumns, type Kind as TextKind } from '../../edit/entries/columns.ts'
+import { ListedColumns } from '../../edit/entries/columns.ts'
+import type { Kind as TextKind } from '../../edit/entries/kinds.ts'
 import { PhoneColumns } from '../../edit/entries/phones.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'

@@ -1,15 +1,15 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
 // 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
-import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { CHEMICAL, countsOn, ListedColumns } from './columns.ts'
+import { countsOn, ListedColumns } from './columns.ts'
+import { CHEMICAL } from './kinds.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
 /** Codes, also such as 0015E5, and lists of them. */
 const NAMES = /^\d+(?:[eE]\d{1,3})?(?:\s*[;,|/+&]\s*\d+(?:[eE]\d{1,3})?)*$/
-const CODE = /^\d+(?:[eE]\d{1,3})?$/
+const DIGITS = /^\d+(?:[eE]\d{1,3})?$/
 /** Codes of letters and digits. A single one may be the heading of measurements, such as CO2. */
 const LETTERED = /^(?=.*\d)(?=.*[A-Za-z])[A-Za-z\d./-]+$/
 
@@ -19,13 +19,22 @@ export const isPartOfCode = (text: string): boolean => /^\d+[a-z]$/i.test(text)
 /** Rows above that are looked at. */
 const ROWS_ABOVE = 20
 
+/** The text that stands in a cell; blank where there is none. */
+function textAt(sheet: Sheet, r: number, c: number): string {
+  const value = r < 0 || c < 0 ? null : sheet.getValue(r, c)
+  return typeof value === 'string' ? value : ''
+}
+
+/** Whether the cell above or below one, or itself, holds a text that passes a test. */
+const isAmong = (sheet: Sheet, r: number, c: number, test: (text: string) => boolean): boolean =>
+  [r - 1, r, r + 1].some(row => test(textAt(sheet, row, c)))
+
 function isPairBeside(sheet: Sheet, r: number, c: number, sign: string): boolean {
-  const valueAt = (row: number, col: number): CellValue => (row < 0 || col < 0 ? null : sheet.getValue(row, col))
-  const isPair = (value: CellValue): boolean => typeof value === 'string' && PAIR.exec(value)?.[1] === sign
-  const above = valueAt(r - 1, c)
-  if ([valueAt(r, c), above, valueAt(r + 1, c)].some(isPair)) return true
+  const isPair = (text: string): boolean => PAIR.exec(text)?.[1] === sign
+  if (isAmong(sheet, r, c, isPair)) return true
   // A column of dates may stand beside one of results.
-  return typeof above !== 'number' && [valueAt(r, c - 1), valueAt(r, c + 1)].some(isPair)
+  const isBelowNumber = r > 0 && typeof sheet.getValue(r - 1, c) === 'number'
+  return !isBelowNumber && [c - 1, c + 1].some(col => isPair(textAt(sheet, r, col)))
 }
 
 /** The codes and lists of codes right above a cell, the nearest first. */
@@ -50,12 +59,12 @@ export function addNames(columns: ListedColumns, c: number, above: readonly stri
 }
 
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
-  const isName = (value: CellValue): boolean => typeof value === 'string' && NAMES.test(value)
+  if (text.length > 1 && text.startsWith('0')) {
+    // Headings of chapters without a code may stand between.
+    const nearest = [r - 1, r - 2, r - 3].find(row => row >= 0 && sheet.getValue(row, c) !== null) ?? -1
+    return [nearest, r, r + 1].some(row => NAMES.test(textAt(sheet, row, c)))
+  }
   const above = namesAbove(sheet, r, c)
-  const isCode = text.length > 1 && text.startsWith('0')
-  // Headings of chapters without a code may stand between.
-  const nearest = [r - 1, r - 2, r - 3].map(row => (row < 0 ? null : sheet.getValue(row, c))).find(v => v !== null)
-  if (isCode) return [nearest ?? null, sheet.getValue(r, c), sheet.getValue(r + 1, c)].some(isName)
   if (!areLike(above, text)) return false
   const column = new ListedColumns()
   addNames(column, 0, above)
@@ -66,13 +75,10 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
  * Whether a power such as 12E5 stands among codes that have other letters, and perhaps some that are texts of digits.
  */
 function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
-  const isLettered = (row: number): boolean => row >= 0 && LETTERED.test(String(sheet.getValue(row, c) ?? ''))
-  const isCode = (row: number): boolean => {
-    const value = row < 0 ? null : sheet.getValue(row, c)
-    return typeof value === 'string' && CODE.test(value)
-  }
+  const isLettered = (row: number): boolean => LETTERED.test(textAt(sheet, row, c))
+  const isCode = (row: number): boolean => isLettered(row) || DIGITS.test(textAt(sheet, row, c))
   if (isLettered(r) || isLettered(r + 1)) return true
-  return isLettered(r - 1) ? isLettered(r - 2) || isCode(r - 2) : isCode(r - 1) && isLettered(r - 2)
+  return isCode(r - 1) && isCode(r - 2) && (isLettered(r - 1) || isLettered(r - 2))
 }
 
 /**
@@ -125,10 +131,8 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   const sign = PAIR.exec(text)?.[1]
   // Two fields, rooms or classes that were joined have both codes.
   if (sign) return isPairBeside(sheet, r, c, sign) || namesAbove(sheet, r, c).length > 1
-  if (CHEMICAL.test(text)) {
-    return [r - 1, r, r + 1].some(row => row >= 0 && CHEMICAL.test(String(sheet.getValue(row, c))))
-  }
+  if (CHEMICAL.test(text)) return isAmong(sheet, r, c, other => CHEMICAL.test(other))
   if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
-  if (!CODE.test(text)) return false
+  if (!DIGITS.test(text)) return false
   return isNameBeside(sheet, r, c, text) || (!/^\d+$/.test(text) && isLetteredBeside(sheet, r, c))
 }
