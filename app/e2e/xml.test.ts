@@ -67,3 +67,26 @@ test('XML is imported, edited and exported through a map, by mouse and keyboard'
   await pane.getByText('None yet.').waitFor()
   assert.deepEqual((await cells()).flat(), new Array(8).fill(null))
 })
+
+test('who imports a newer file hears when remarks beside the list belonged to other records', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  const bring = (names: string): Promise<void> =>
+    page.evaluate(async names => {
+      const orders = names.split(' ').map(name => `<order><name>${name}</name><sum>5</sum></order>`)
+      const base64 = btoa(`<orders>${orders.join('')}</orders>`)
+      app.api.dataPick = async () => '/d/Orders.xml'
+      app.api.dataRead = async () => ({ base64, size: 0, mtime: 0 })
+      await app.xmlImport()
+    }, names)
+  const said = page.getByText('stayed in their rows')
+  await bring('Ada Ben Cleo')
+  await page.evaluate(() => {
+    for (const [r, text] of ['Remark', 'called', 'paid', 'away'].entries()) app.wb.setInput(app.sheet, r, 2, text)
+  })
+  await bring('Ada Ben Cleo Dan')
+  assert.equal(await said.count(), 0)
+  await bring('Cleo Ada')
+  await said.waitFor()
+  assert.match((await said.textContent()) ?? '', /in "Remark"/)
+})

@@ -186,6 +186,10 @@ const LINES: readonly (readonly [has: Test, make: MakeLine])[] = [
   [({ control }) => !control.activeX, macroLine],
 ]
 
+const VALUE_LINK = "The cell link holds the control's value, so formulas can use it."
+const OPTION_LINK =
+  'Give the same cell link to each option button of a choice. The cell holds the number of the one that is chosen.'
+
 const operations = {
   async formatControlDialog(this: App, o: ControlObject): Promise<void> {
     if (this.drawingsLocked([o])) return
@@ -193,9 +197,8 @@ const operations = {
     const sheet = this.sheetOfObj(o)
     const { activeX } = o.control
     const lines = LINES.filter(([has]) => has(o)).map(([, make]) => make(this, o, sheet))
-    const hint = activeX
-      ? `Code for this control goes in ${sheet.codeName || 'the sheet'}'s module, like Private Sub ${o.name}_Click(). Turn on Design Mode to move it.`
-      : "The cell link holds the control's value, so formulas can use it."
+    const code = `Code for this control goes in ${sheet.codeName || 'the sheet'}'s module, like Private Sub ${o.name}_Click(). Turn on Design Mode to move it.`
+    const hint = activeX ? code : behaves(o) === 'option' ? OPTION_LINK : VALUE_LINK
     const body = fields(...lines.map(line => line.field), remark(hint))
     const check = (): boolean => lines.every(line => line.check?.() !== false)
     const title = activeX ? `Properties: ${o.name}` : 'Format Control'

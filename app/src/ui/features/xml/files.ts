@@ -30,6 +30,7 @@ import { listBox, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { fileNameOf } from '../files/paths.ts'
+import { noteOlderRows } from '../notices/index.ts'
 
 const IMPORT = 'Import XML'
 const EXPORT = 'Export XML'
@@ -99,6 +100,11 @@ function importDocument(
   const map = known ?? newMap(xmlMapsOf(wb), schema, path)
   const names = known ? [] : layOut(map, sheet, app.sel.active)
   const plan = planImport(wb, map, document.root, known?.props.append)
+  const replaced = known && !map.props.append ? plan.lists : []
+  const tellOlder = replaced.map(({ place: { sheet, list, columns, rows }, count }) => {
+    const [c1, c2] = [Math.min(...columns), Math.max(...columns)]
+    return noteOlderRows(sheet, { r1: list.r, c1, r2: list.r + Math.max(rows, count), c2 })
+  })
   const result = app.act(IMPORT, WORKBOOK, () => {
     if (!known) xmlMapsOf(wb).push(map)
     for (const { r, c, text: name } of names) writeHeader(sheet, r, c, name)
@@ -106,7 +112,9 @@ function importDocument(
     if (map.props.adjustWidth) fitColumns(app, map)
     return written
   })
-  return result ? { map, result } : null
+  if (!result) return null
+  for (const tell of tellOlder) tell()
+  return { map, result }
 }
 
 /** What an import did, and what of the file has no place yet. */
