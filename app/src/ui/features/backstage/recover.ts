@@ -2,7 +2,7 @@
 import type { App } from '../../app.ts'
 import { remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { leftCopies, recoveredName } from '../files/closing.ts'
+import { endOffer, leftCopies, recoveredName } from '../files/closing.ts'
 import { fileMessageOf } from '../files/file-error.ts'
 import { timeText } from './page-elements.ts'
 
@@ -74,6 +74,7 @@ export async function recoverDialog(app: App): Promise<void> {
     ],
     { width: 460 },
   ).promise
+  await endOffer(app)
   if (answer === 'Delete') await recoverDialog(app)
   if (answer === 'Open') app.backstage.close()
 }

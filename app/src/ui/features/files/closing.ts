@@ -73,6 +73,11 @@ async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]>
 /** Recovery copies of work that no open window holds, the newest first. */
 export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app, 'recovery')
 
+/** Takes the offer of recovered work back once nothing is left of it. */
+export async function endOffer(app: App): Promise<void> {
+  if ((await leftCopies(app)).length === 0) hideMessageBar(BAR)
+}
+
 /** The name under which work goes on that was recovered, perhaps for the second time. */
 export const recoveredName = (name: string): string => `${name.replace(/ \(Recovered\)$/, '')} (Recovered)`
 
