@@ -35,6 +35,10 @@ const TYPES: readonly ChartType[] = ['column', 'bar', 'line', 'area', 'scatter',
 /** Whether a chart of a type heeds what its record says about axes. */
 export const hasAxisRules = (type: ChartType): boolean => TYPES.includes(type)
 
+/** Whether some series of a chart have an axis at the other side: only beside others that have the first one. */
+export const hasSecondAxis = ({ type, series }: Pick<Chart, 'type' | 'series'>): boolean =>
+  type === 'combo' && new Set(series.map(({ axis }) => axis === 'secondary')).size > 1
+
 const LOG_BASES = { min: 2, max: 1000 }
 /** Larger numbers leave no digits to compute a scale with. */
 const LARGEST = 1e300

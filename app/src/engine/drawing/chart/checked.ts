@@ -6,7 +6,7 @@ import type { Theme } from '../../styles/themes.ts'
 import type { SheetRef } from '../../types.ts'
 import { isIndex } from '../../workbook/plain-data.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, MarkerShape, OwnValues } from '../records.ts'
-import { type AxesRules, axesOf } from './checked-axes.ts'
+import { type AxesRules, axesOf, hasSecondAxis } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
 import { type NamedSlice, sliceColors } from './checked-looks.ts'
 import { checkedRef, checkedValues, isObject } from './checked-references.ts'
@@ -188,6 +188,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
   const own = (color: unknown, i: number): string => (isColor(color) ? color : colorAt(i))
   const titles = isObject(chart.axisTitles) ? chart.axisTitles : {}
   const list = Array.isArray(chart.series) ? chart.series.filter(isObject) : []
+  const hasSecond = hasSecondAxis({ type, series: list })
   return {
     type,
     sub: text(chart.sub),
@@ -220,7 +221,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
       isUnlisted: series.unlisted === true,
       pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),
-      secondary: type === 'combo' && series.axis === 'secondary',
+      secondary: hasSecond && series.axis === 'secondary',
       trends: canHaveTrends(chart, kindOf(type, series, place)) ? trendsOf(series) : [],
       errorBars: canHaveErrorBars(chart) ? errorBarsOf(series, type) : [],
     })),

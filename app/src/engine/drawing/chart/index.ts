@@ -1,7 +1,7 @@
 // Charts: what kinds there are, what they show, and where each part of them stands. Painting is the window's.
 
 export { asChart, type CheckedChart, checkedChart, isPie, labelsOf, legendOf, shadeOf } from './checked.ts'
-export { type AxisName, type AxisRules, axesOf, FREE_AXIS, hasAxisRules } from './checked-axes.ts'
+export { type AxisName, type AxisRules, axesOf, FREE_AXIS, hasAxisRules, hasSecondAxis } from './checked-axes.ts'
 export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.ts'
 export { sliceColors } from './checked-looks.ts'
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'

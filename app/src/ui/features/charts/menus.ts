@@ -7,6 +7,7 @@ import {
   CX_TYPES,
   hasAxes,
   hasAxisRules,
+  hasSecondAxis,
   labelsOf,
   legendOf,
   PALETTES,
@@ -116,8 +117,7 @@ function axesIn({ type, series }: Chart): { axis: AxisName; label: string }[] {
     [isFlat ? 'category' : 'value', 'Vertical'],
     ['second', 'Secondary Vertical'],
   ] as const
-  const hasSecond = type === 'combo' && series.some(({ axis }) => axis === 'secondary')
-  return (hasSecond ? axes : axes.slice(0, 2)).map(([axis, label]) => ({ axis, label }))
+  return (hasSecondAxis({ type, series }) ? axes : axes.slice(0, 2)).map(([axis, label]) => ({ axis, label }))
 }
 
 const axisEntries = (app: App, chart: Chart): MenuItem[] =>

@@ -144,6 +144,13 @@ test('what is fixed about axes comes back from a package', async () => {
   }
 })
 
+test('series that are alone on the axis at the other side have the first one', async () => {
+  const chart = await back('combo', 'colLineSec', made => {
+    for (const series of made.series) series.axis = 'secondary'
+  })
+  assert.deepEqual([chart.axes, chart.series.map(({ axis }) => axis)], [undefined, [undefined, undefined]])
+})
+
 test('series keep their colours in a package, and white borders are no colours of series', async () => {
   const cases: [ChartType, string, string | undefined][] = [
     ['column', 'clustered', '#123456'],

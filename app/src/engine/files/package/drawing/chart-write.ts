@@ -1,7 +1,7 @@
 // Ordinary charts as parts of a package, with the values that their cells have now.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
-import { type AxisRules, axesOf, FREE_AXIS, shadeOf, sliceColors } from '../../../drawing/chart/index.ts'
+import { type AxisRules, axesOf, FREE_AXIS, hasSecondAxis, shadeOf, sliceColors } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -216,9 +216,10 @@ class ChartWriter {
   private groupsXml(): string {
     const { type, sub, series } = this.chart
     if (type !== 'combo') return this.groupXml(type, [...series.keys()], AXES)
+    const hasSecond = hasSecondAxis(this.chart)
     const groups = new Map<string, number[]>()
     for (const [i, own] of series.entries()) {
-      const key = `${this.kindOf(own, i)}|${own.axis === 'secondary'}`
+      const key = `${this.kindOf(own, i)}|${hasSecond && own.axis === 'secondary'}`
       groups.set(key, [...(groups.get(key) ?? []), i])
     }
     return [...groups]
@@ -276,7 +277,7 @@ class ChartWriter {
 
   private axesXml(): string {
     if (this.isRound) return ''
-    const { type, sub, series, axisTitles } = this.chart
+    const { type, sub, axisTitles } = this.chart
     const isFlat = type === 'bar'
     const { category, value, second } = axesOf(this.chart)
     const text = textLook(900, this.chart.textColor)
@@ -312,7 +313,7 @@ class ChartWriter {
       crosses: isFlat && !category.reversed ? 'max' : 'autoZero',
       end: val('c:crossBetween', type === 'area' || type === 'scatter' ? 'midCat' : 'between') + stepXml(value),
     })
-    if (type !== 'combo' || !series.some(({ axis }) => axis === 'secondary')) return first + up
+    if (!hasSecondAxis(this.chart)) return first + up
     const hidden = this.axis('c:catAx', OTHER_AXES, 'b', {
       rules: { ...FREE_AXIS, reversed: category.reversed },
       deleted: true,
