@@ -22,7 +22,10 @@ interface Group {
   readonly name: string
 }
 
-/** The values of a series by the names beside them; null when there are too many names. */
+/**
+ * The values of a series by the names beside them. Null when there are too many names, or none is there twice, such as
+ * the days of a month: a single value has no spread.
+ */
 function byName({ values, categories }: SeriesData): Map<string, number[]> | null {
   const groups = new Map<string, number[]>()
   for (let i = 0; i < values.length; i++) {
@@ -32,7 +35,7 @@ function byName({ values, categories }: SeriesData): Map<string, number[]> | nul
     else if (groups.size === MOST_GROUPS) return null
     else groups.set(name, [values[i]!])
   }
-  return groups
+  return groups.size > 1 && groups.size === values.length ? null : groups
 }
 
 /** Boxes by category and series; without categories each series is one of its own. */

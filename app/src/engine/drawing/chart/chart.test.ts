@@ -371,6 +371,16 @@ test('an axis counts in the format of the largest values', () => {
   }
 })
 
+test('boxes are those of names that come again, else those of the series', () => {
+  const texts = (...rows: string[]): string[] => {
+    const { sheet, rect } = sheetWith('Ward|Wait|Care', ...rows)
+    return textsOf(sceneOf(sheet, chartOf(sheet, rect, 'box', 'plain', { legend: 'none', title: null })))
+  }
+  const has = (list: string[], ...names: string[]): boolean => names.every(name => list.includes(name))
+  assert.ok(has(texts('Eyes|5|7', 'Ears|9|3', 'Eyes|8|4'), 'Eyes', 'Ears'))
+  assert.ok(has(texts('Mon|5|7', 'Tue|9|3', 'Wed|8|4'), 'Wait', 'Care'))
+})
+
 test('amounts below zero have no share in a whole, and the chart says so', () => {
   const { sheet, rect } = sheetWith('Position|Value', 'Shares|$60', 'Bonds|$40', 'Debt|-$20')
   for (const type of ['pie', 'doughnut', 'treemap', 'sunburst'] as const) {
