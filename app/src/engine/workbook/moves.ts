@@ -300,6 +300,12 @@ export function pivots(list: Pivot[], movement: Movement, own: Sheet): Pivot[] {
     for (const { by = [] } of pivot.reads ?? []) for (const cell of by) followReference(cell, movement, own)
     if (own !== movement.sheet || own !== movement.to) return true
     for (const read of pivot.reads ?? []) Object.assign(read, movement.rect(read))
+    if (pivot.beside) {
+      pivot.beside = pivot.beside.flatMap(own => {
+        const now = movement.rect(own)
+        return now ? { ...own, ...now } : []
+      })
+    }
     if (out && !movement.takes(out)) return true
     Object.assign(anchor, movement.cell(anchor.r, anchor.c))
     if (!out) return true

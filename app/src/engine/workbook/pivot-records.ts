@@ -100,6 +100,12 @@ export interface PivotReading extends Rect {
   records?: string[]
 }
 
+/** A column of formulas beside a pivot table: one for each of its items so far. */
+export interface FilledBeside extends Rect {
+  /** The cell below them is that beside the total. */
+  hasTotal?: boolean
+}
+
 /** A pivot table, kept with the sheet that shows it. */
 export interface Pivot extends PivotLayout {
   id: string
@@ -119,8 +125,8 @@ export interface Pivot extends PivotLayout {
   reads?: PivotReading[]
   /** Rows and columns of earlier layouts, in their order, for `reads` that speak of some of them. */
   lines?: string[][]
-  /** Columns of the user's formulas right beside it, by their places there, that went along with its rows. */
-  beside?: number[]
+  /** Where the user's formulas beside it are, a column in each, that go along with its rows. */
+  beside?: FilledBeside[]
   /** How deep each row of a compact report is, one sign for each: its cells can lose their indents. */
   levels?: string
   /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */
@@ -348,7 +354,7 @@ export function pivotOf(record: PivotData): Pivot {
     reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
     lines: Array.isArray(lines) ? lines.map(texts) : undefined,
     levels: typeof levels === 'string' ? levels : undefined,
-    beside: Array.isArray(beside) ? beside.filter(Number.isInteger) : undefined,
+    beside: Array.isArray(beside) ? beside.filter((own): own is FilledBeside => isRect(own)) : undefined,
   }
   return {
     ...others,

@@ -3,7 +3,7 @@
 // them reads these. Nothing else that was typed is written over or taken away.
 import { MAX_COLS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
-import { holdsCell, joined, overlaps } from '../../core/rects.ts'
+import { holdsCell, joined, overlaps, rectAround } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { moveContents, wipe } from '../../edit/blocks/index.ts'
 import { asIn, formulaIn, refsOf, rowRead, writeFormula } from '../../edit/lists/shared-formulas.ts'
@@ -12,18 +12,20 @@ import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Growth, growReaders } from '../../workbook/growing.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
-import type { Pivot } from '../../workbook/pivot-records.ts'
+import type { FilledBeside, Pivot } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type Lines, ReportLines } from './report-lines.ts'
 
+interface ColumnBeside extends FilledBeside {
+  /** The fewest rows that still tell what the others calculate. */
+  readonly least: number
+  /** The last row with its formula, which may be that of the total. */
+  readonly end: number
+}
+
 /** Such formulas, where a report is about to be laid out again. */
 export interface FormulasBeside {
-  /** The rows of the items that it has so far. */
-  readonly first: number
-  readonly last: number
-  readonly hasTotal: boolean
-  /** Their columns, each with the fewest rows that still tell what the others calculate. */
-  readonly columns: ReadonlyMap<number, number>
+  readonly columns: readonly ColumnBeside[]
   /** All cells that may change, with those beside the total. */
   readonly area: Rect
 }
@@ -50,10 +52,23 @@ const isLikeAbove = (sheet: Sheet, r: number, c: number): boolean => {
   return above !== null && sheet.getCell(r, c)?.formula?.isAt(r - 1, above) === true
 }
 
+/**
+ * A column that is filled as one that goes along; null for others. Where its formulas go on below the total it has room
+ * for more rows already. A formula beside a single item may be about this one alone, unless it `isKnown`.
+ */
+function goingAlong(sheet: Sheet, column: FilledBeside, isKnown: boolean): ColumnBeside | null {
+  const { c1, r1, r2, hasTotal } = column
+  const least = leastRows(sheet, c1, r1, r2)
+  const end = isLikeAbove(sheet, r2 + 1, c1) ? r2 + 1 : r2
+  const isAboutAll = r2 > r1 || isKnown || end > r2
+  const hasRoom = hasTotal ? isLikeAbove(sheet, r2 + 2, c1) : end > r2
+  return least === null || !isAboutAll || hasRoom ? null : { ...column, least, end }
+}
+
 /** Whether a column names something else in each row: formulas beside it are about that, and not about the report. */
 function hasLabels(sheet: Sheet, c: number, first: number, last: number): boolean {
   const texts = numbersFrom(first, last).map(r => (sheet.getCell(r, c)?.isFormula ? null : sheet.getValue(r, c)))
-  return texts.every(text => typeof text === 'string') && new Set(texts).size === texts.length
+  return texts.length > 1 && texts.every(text => typeof text === 'string') && new Set(texts).size === texts.length
 }
 
 /** The columns right beside a report that hold something, up to the first blank one. */
@@ -64,48 +79,57 @@ function columnsBeside(sheet: Sheet, out: Rect): number[] {
   return end < 0 ? filled : filled.slice(0, end)
 }
 
-/** The formulas beside a report that is about to cover `out`; null without any. Remarks may stand among them. */
-export function formulasBeside(sheet: Sheet, pivot: Pivot, out: Rect): FormulasBeside | null {
-  const { out: was, rows, stale, beside = [] } = pivot
-  if (!was || stale || rows.length === 0) return null
-  const c1 = was.c2 + 1
-  const touching = columnsBeside(sheet, was)
-  if (!touching.some(c => [was.r2 - 1, was.r2].some(r => sheet.getCell(r, c)?.isFormula))) return null
+/** The first and the last row of a report's items; null while it shows none. */
+function itemRows(sheet: Sheet, pivot: Pivot): Pick<Rect, 'r1' | 'r2'> | null {
   const { first, last } = new ReportLines(sheet, pivot).rows
-  const columns = new Map<number, number>()
-  for (const c of first <= last ? touching : []) {
-    if (last > first && hasLabels(sheet, c, first, last)) break
-    const least = leastRows(sheet, c, first, last)
-    // Beside a single item there may be formulas that are about this one alone.
-    const isAboutAll = last > first || beside.includes(c - c1) || isLikeAbove(sheet, last + 1, c)
-    if (least !== null && isAboutAll) columns.set(c, least)
-  }
-  if (columns.size === 0) return null
-  const area = { r1: first, c1, r2: Math.max(was.r2, out.r2), c2: Math.max(...columns.keys()) }
-  return { first, last, hasTotal: was.r2 > last, columns, area }
+  return pivot.rows.length > 0 && first <= last ? { r1: first, r2: last } : null
 }
 
-/** Whether a formula is about the row beside which it stands, whatever the report shows there. */
-export const isBeside = ({ first, last, columns }: FormulasBeside, { r, c }: Pick<Cell, 'r' | 'c'>): boolean =>
-  columns.has(c) && r >= first && r <= last
+/** The formulas beside a report that is about to cover `out`; null without any. Remarks may stand among them. */
+export function formulasBeside(sheet: Sheet, pivot: Pivot, out: Rect): FormulasBeside | null {
+  const { out: was, stale, beside = [] } = pivot
+  if (!was) return null
+  const touching = columnsBeside(sheet, was)
+  const isCalculated = touching.some(c => [was.r2 - 1, was.r2].some(r => sheet.getCell(r, c)?.isFormula))
+  if (!isCalculated && beside.length === 0) return null
+  // While the report shows less, or something else, they are where they were.
+  const columns = beside.flatMap(column => goingAlong(sheet, column, true) ?? [])
+  const rows = stale ? null : itemRows(sheet, pivot)
+  for (const c of rows ? touching : []) {
+    if (columns.some(({ c1 }) => c1 === c)) continue
+    if (hasLabels(sheet, c, rows!.r1, rows!.r2)) break
+    const column = goingAlong(sheet, { ...rows!, c1: c, c2: c, hasTotal: was.r2 > rows!.r2 }, false)
+    if (column) columns.push(column)
+  }
+  if (columns.length === 0) return null
+  const { r1, c1, r2, c2 } = rectAround(columns)
+  return { columns, area: { r1, c1, r2: Math.max(r2, was.r2, out.r2) + 1, c2 } }
+}
+
+/** The column of such formulas that has a cell; they are about the row beside which they stand, whatever it shows. */
+export const columnOf = ({ columns }: FormulasBeside, { r, c }: Pick<Cell, 'r' | 'c'>): FilledBeside | undefined =>
+  columns.find(({ r1, c1, end }) => c === c1 && r >= r1 && r <= end)
 
 /** Has them go on beside the rows that the report shows now. The caller recalculates. */
-export function continueBeside(sheet: Sheet, beside: FormulasBeside, pivot: Pivot): void {
-  const { first, last, hasTotal, columns, area } = beside
+export function continueBeside(sheet: Sheet, { columns }: FormulasBeside, pivot: Pivot): void {
   const out = pivot.out!
-  const now = new ReportLines(sheet, pivot).rows
-  const isAlike = now.first === first && out.c2 + 1 === area.c1 && hasTotal === out.r2 > now.last
-  if (!isAlike || now.last === last) return
-  const below = last + Number(hasTotal) + 1
-  /** Whether other data stands below a column, or it has room for more rows already. */
-  const isHeld = (c: number): boolean =>
-    isLikeAbove(sheet, below, c) ||
-    (out.r2 >= below && areaProblem(sheet, { r1: below, c1: c, r2: out.r2, c2: c }, null, true) !== null)
-  const going = [...columns].flatMap(([c, least]) => (now.last - first + 1 < least || isHeld(c) ? [] : c))
-  for (const { c1, c2 } of joined(going.map(c => ({ r1: first, c1: c, r2: last, c2: c })))) {
-    follow(sheet, { r1: first, c1, r2: last, c2 }, now.last, hasTotal)
+  const rows = itemRows(sheet, pivot)
+  /** The last row of a column that can go along; else the one that it has. */
+  const endOf = ({ r1, r2, c1, hasTotal, least }: ColumnBeside): number => {
+    if (rows?.r1 !== r1 || rows.r2 - r1 + 1 < least) return r2
+    const below = { r1: r2 + (hasTotal ? 2 : 1), c1, r2: rows.r2 + (hasTotal ? 1 : 0), c2: c1 }
+    return below.r1 <= below.r2 && areaProblem(sheet, below, null, true) ? r2 : rows.r2
   }
-  pivot.beside = going.map(c => c - area.c1)
+  const free = columns.filter(({ c1 }) => c1 > out.c2)
+  const groups = Map.groupBy(free, column => [column.r1, column.r2, column.hasTotal, endOf(column)].join())
+  pivot.beside = [...groups.values()].flatMap(([first, ...others]) => {
+    const { hasTotal = false } = first!
+    const end = endOf(first!)
+    return joined([first!, ...others]).flatMap(filled => {
+      const r2 = end === filled.r2 || follow(sheet, filled, end, hasTotal) ? end : filled.r2
+      return numbersFrom(filled.c1, filled.c2).map(c => ({ r1: filled.r1, c1: c, r2, c2: c, hasTotal }))
+    })
+  })
 }
 
 /** Whether anything else reads some cells of the formulas, and not all of these. */
@@ -119,11 +143,14 @@ function isReadApart(sheet: Sheet, filled: Rect, cells: Rect): boolean {
   )
 }
 
-/** Has the formulas of some columns end with another row, and what stands beside the total go there. */
-function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): void {
+/**
+ * Has the formulas of some columns end with another row, and what stands beside the total go there; false where they
+ * have to stay.
+ */
+function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): boolean {
   const { r1, c1, r2, c2 } = filled
   const gone = { r1: end + 1, c1, r2, c2 }
-  if (end < r2 && isReadApart(sheet, filled, gone)) return
+  if (end < r2 && isReadApart(sheet, filled, gone)) return false
   const columns = numbersFrom(c1, c2).map(c => ({ c, isInTotal: hasTotal && isLikeAbove(sheet, r2 + 1, c) }))
   if (end < r2) wipe(sheet, gone)
   if (hasTotal) moveContents(sheet, { r1: r2 + 1, c1, r2: r2 + 1, c2 }, end - r2, 0)
@@ -138,6 +165,7 @@ function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): voi
     }
     if (isInTotal) writeFormula(sheet, end + 1, c, asIn(known, end + 1))
   }
+  return true
 }
 
 /**

@@ -134,6 +134,34 @@ test('formulas right beside a report go along with its rows, and nothing else th
   }
 })
 
+test('formulas beside a report are all there again after any filters, also those that hid everything, and in a file', async () => {
+  const { wb, sheet, board, layOut, type, inputAt } = report({ cols: ['Year'] })
+  // Two years and their total are in columns B to D, below two rows of headings.
+  for (const r of [5, 6, 7, 8]) type(sheet, `E${r}`, `=SUM(D$5:D${r})`)
+  for (const r of [5, 6, 7]) type(sheet, `F${r}`, `=D${r}*2`)
+  type(sheet, 'F8', '=SUM(F5:F7)')
+  type(board, 'A1', '=Report!F8')
+  const inputs = ([, report, own] = wb.sheets): string[] =>
+    [5, 6, 7, 8, 9].flatMap(r => ['E', 'F'].map(c => inputAt(report!, c + r))).concat(inputAt(own!, 'A1'))
+  const before = inputs()
+  const [all, one] = [
+    ['East', 'North', 'West'],
+    ['East', 'North'],
+  ]
+  const filters: Pivot['hidden'][] = [{ Region: one }, { Year: ['2025'] }, { Year: ['2025', '2026'] }, { Region: all }]
+  for (const hidden of filters) {
+    layOut({ hidden })
+    for (const book of [await reopened(wb), Workbook.deserialize(wb.serialize())]) {
+      layOutAgain(book.sheets[1]!, { hidden: {} })
+      assert.deepEqual(inputs(book.sheets), before, JSON.stringify(hidden))
+    }
+    layOut({ grandRows: false })
+    layOut({ hidden: { Region: one } })
+    layOut({ hidden: {}, grandRows: true })
+    assert.deepEqual(inputs(), before, JSON.stringify(hidden))
+  }
+})
+
 test('formulas beside a report stay where others read them, or where something stands below them', () => {
   for (const [address, input, left] of [
     ['F1', '=C6', '=B6*2'],

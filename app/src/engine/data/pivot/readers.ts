@@ -2,7 +2,7 @@
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
-import { contains, holdsCell } from '../../core/rects.ts'
+import { contains, holdsCell, joined } from '../../core/rects.ts'
 import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { followInBook } from '../../workbook/book-fields.ts'
@@ -19,7 +19,7 @@ import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type FormulasBeside, isBeside } from './formulas-beside.ts'
+import { columnOf, type FormulasBeside } from './formulas-beside.ts'
 import { type Reader, Readings } from './readings.ts'
 import { type Following, type PlaceMeant, Relayout } from './relayout.ts'
 import { areasOf, nameOf, ReportBefore } from './report-before.ts'
@@ -198,7 +198,7 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
  * and `beside` are formulas that the user filled right beside it.
  */
 export const readersOf = (sheet: Sheet, record: Pivot, beside: FormulasBeside | null): ReportReaders | null =>
-  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record, beside) : null
+  record.out && (beside || isRead(sheet, record)) ? new ReportReaders(sheet, record, beside) : null
 
 /** What reads a report. */
 class ReportReaders {
@@ -261,14 +261,18 @@ class ReportReaders {
 
   /** Which references of a formula mean a place, and not what stands there. */
   private placeMeant(cell: Cell, ref: RefNode): PlaceMeant | null {
+    const isHere = cell.sheet === this.sheet
+    const column = isHere && this.formulas ? columnOf(this.formulas, cell) : undefined
+    const lastRow = column?.r2 ?? this.before.lines.rows.last
+    const isOfRow = isHere && (!ref.ar2 || (!ref.ar1 && ref.r2 === lastRow)) && this.readsOwnRow(cell)
+    // Below a report with fewer rows, too.
+    if (column && isOfRow && this.isOfColumns(ref)) return 'row'
     const isOfReport = this.before.takes(ref)
     if (!isOfReport && !this.room.some(area => contains(area, ref))) return 'cell'
     const mirrored = ref.kind === 'cell' ? this.mirrors.get(distance(cell, ref)) : undefined
     if (mirrored || !isOfReport) return mirrored ?? 'cell'
     // Formulas filled along a report are about the rows beside which they stand, or the columns.
-    const isHere = cell.sheet === this.sheet
-    const isOfRow = !ref.ar2 || (!ref.ar1 && ref.r2 === this.before.lines.rows.last)
-    if (isHere && isOfRow && this.readsOwnRow(cell) && this.isFilled(cell, ref, 1, 0)) return 'row'
+    if (isOfRow && this.isFilled(cell, ref, 1, 0)) return 'row'
     if (isHere && ref.c1 === cell.c && ref.c2 === cell.c && !ref.ac1 && this.isFilled(cell, ref, 0, 1)) return 'column'
     return ref.kind === 'cell' && this.isBesideLabel(cell, ref.r1) ? 'rank' : null
   }
@@ -286,14 +290,15 @@ class ReportReaders {
    */
   private readsOwnRow(cell: Cell): boolean {
     const isOwn = ({ ar1, ar2, r1, r2 }: RefNode): boolean => (!ar1 && r1 === cell.r) || (!ar2 && r2 === cell.r)
-    const isInside = (ref: RefNode): boolean => this.before.areas.some(({ c1, c2 }) => ref.c1 >= c1 && ref.c2 <= c2)
-    return cellsRead(cell, this.sheet).some(ref => isOwn(ref) && isInside(ref))
+    return cellsRead(cell, this.sheet).some(ref => isOwn(ref) && this.isOfColumns(ref))
+  }
+  private isOfColumns({ c1, c2 }: Rect): boolean {
+    return this.before.areas.some(area => c1 >= area.c1 && c2 <= area.c2)
   }
 
   /** Whether the next formula reads the next row or column, and none has a label of its own. */
   private isFilled(cell: Cell, ref: RefNode, down: number, right: number): boolean {
     const { sheet, r, c } = cell
-    if (down > 0 && this.formulas && isBeside(this.formulas, cell)) return true
     const isLike = (way: 1 | -1): boolean => {
       const next = sheet.getCell(r + way * down, c + way * right)
       return next?.f ? cellsRead(next, sheet).some(other => distance(next, other) === distance(cell, ref)) : false
@@ -313,7 +318,11 @@ class ReportReaders {
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
     if (movement.isStill) return
-    const cells = new Set([...before.areas, ...this.room].flatMap(area => [...formulasReading(sheet, area)]))
+    const below = (this.formulas?.columns ?? []).flatMap(({ r1, r2 }) =>
+      before.areas.map(area => ({ ...area, r1, r2 })),
+    )
+    const read = joined([...before.areas, ...this.room, ...below])
+    const cells = new Set(read.flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {

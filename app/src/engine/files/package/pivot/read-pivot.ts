@@ -12,7 +12,7 @@ import {
   valueFormat,
 } from '../../../data/pivot/index.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
-import { isReading, type PivotReading, type PivotSrc } from '../../../workbook/pivot-records.ts'
+import { type FilledBeside, isReading, type PivotReading, type PivotSrc } from '../../../workbook/pivot-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { isOff, isOn } from '../reading.ts'
@@ -380,6 +380,7 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
   const groups: { [field: string]: PivotGroup } = {}
   const reads: PivotReading[] = []
   const lines: string[][] = []
+  const beside: FilledBeside[] = []
   let shown: { out: Rect; top: number } | null = null
   let levels = ''
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
@@ -402,13 +403,17 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
     for (const layout of kids(kid(ext, 'layouts'), 'lines')) {
       lines.push(kids(layout, 'line').map(({ attrs }) => unx(attrs.get('key') ?? '')))
     }
+    for (const { attrs } of kids(kid(ext, 'beside'), 'column')) {
+      const column = decodeRange(attrs.get('ref') ?? '')
+      if (column) beside.push({ ...column, hasTotal: isOn(attrs.get('total')) })
+    }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
       const by = attrs.get('by')
       if (field && isGroup(by)) groups[field.name] = by
     }
   }
-  return { hidden, controls, groups, shown, levels, reads, lines }
+  return { hidden, controls, groups, shown, levels, reads, lines, beside }
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
@@ -506,6 +511,7 @@ export function readPivotPart(
   if (isOwn && own.levels) pivot.levels = own.levels
   if (isOwn && own.reads.length > 0) pivot.reads = own.reads.filter(isReading)
   if (isOwn && own.lines.length > 0) pivot.lines = own.lines
+  if (isOwn && own.beside.length > 0) pivot.beside = own.beside
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])

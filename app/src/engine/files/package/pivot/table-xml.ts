@@ -179,7 +179,7 @@ function readingXml(read: PivotReading, sheetName: TableOptions['sheetName']): s
 /**
  * What the format has no place for: groups of date fields in which something is no date, where other programs see the
  * dates, items that the pivot table hides itself beside a slicer, slicers that it can't share there, the cells that it
- * shows while its data has changed since, and what formulas read among them.
+ * shows while its data has changed since, what formulas read among them, and those that go along with its rows.
  */
 function ownXml(pivot: Pivot, fields: readonly PivotField[], options: TableOptions): string {
   const { strangers, area, reads, sheetName } = options
@@ -201,9 +201,13 @@ function ownXml(pivot: Pivot, fields: readonly PivotField[], options: TableOptio
   const lines = (pivot.lines ?? []).map(keys =>
     tag('own:lines', {}, keys.map(key => tag('own:line', { key: markedText(key) })).join('')),
   )
-  if (groups.length + hidden.length + controls.length + readings.length === 0 && !shown) return ''
+  const beside = (pivot.beside ?? []).map(column =>
+    tag('own:column', { ref: encodeRange(column), total: column.hasTotal ? '1' : undefined }),
+  )
+  if (groups.length + hidden.length + controls.length + readings.length + beside.length === 0 && !shown) return ''
   const lists = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
-  const inner = lists + shown + levels + list('own:reads', readings) + list('own:layouts', lines)
+  const inner =
+    lists + shown + levels + list('own:reads', readings) + list('own:layouts', lines) + list('own:beside', beside)
   return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, inner))
 }
 
