@@ -448,6 +448,17 @@ export class FormulaIndex {
     }
     return reads.slice()
   }
+  /** One of the single cells that the formula reads in some row, if any is meant. */
+  findRead(row: number, isMeant: (cell: Cell) => boolean): Cell | null {
+    const down = row - this.row
+    if (this.alone && down !== 0) return null
+    for (const { sheet, a, b, aMoves, bMoves, c1, c2 } of this.reading.rects) {
+      if (a !== b || aMoves !== bMoves || c1 !== c2) continue
+      const cell = sheet.getCell(aMoves ? a + down : a, c1)
+      if (cell && isMeant(cell)) return cell
+    }
+    return null
+  }
   /** Whether it reads any cell of a sheet. */
   readsFrom(sheet: Sheet): boolean {
     return this.reading.rects.some(rect => rect.sheet === sheet)

@@ -197,6 +197,9 @@ function* computingChain(wb: Workbook, cell: Cell, first: Cell): Generator<void>
     needed.sheet.dropValueCache(needed)
   }
   waitFor(first)
+  // Who begins with what is read needn't be stopped: that takes far longer than to compute it.
+  const readFirst = ({ formula, r }: Cell): Cell | null =>
+    formula!.index?.findRead(r, read => read.dirty && read.formula !== null && !waiting.has(read)) ?? null
   let since = Date.now()
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
     if (round % ROUNDS_AT_ONCE === 0 && Date.now() - since >= BETWEEN_PAUSES) {
@@ -204,7 +207,7 @@ function* computingChain(wb: Workbook, cell: Cell, first: Cell): Generator<void>
       since = Date.now()
     }
     const top = stack[stack.length - 1]!
-    const needed = top.dirty && top.formula !== null ? tryToCompute(wb, top) : null
+    const needed = top.dirty && top.formula !== null ? (readFirst(top) ?? tryToCompute(wb, top)) : null
     if (needed) {
       waitFor(needed)
       continue
