@@ -104,13 +104,18 @@ function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boole
 /** How laps such as 4:25.6 are shown, with their decimals. */
 const LAP_FORMAT = /^(?:mm|\[h\]:mm):ss(\.0+)$/
 
-/** An entry as it is meant below a lap such as 4:25.6, or in place of one: 4:31 are minutes there, and no hours. */
+/**
+ * An entry as it is meant below a lap such as 4:25.6, or in place of one: 4:31 are minutes there, and no hours, and 58.7
+ * are seconds.
+ */
 export function lapMeant(sheet: Sheet, r: number, c: number, entry: string): string {
-  if (!/^\d{1,4}:[0-5]\d$/.test(entry.trim())) return entry
+  const isSeconds = /^[1-5]\d\.\d+$/.test(entry.trim())
+  if (!isSeconds && !/^\d{1,4}:[0-5]\d$/.test(entry.trim())) return entry
   const { numFmt = 'General' } = sheet.getStyle(r, c)
   const shown = numFmt === 'General' && r > 0 ? sheet.getStyle(r - 1, c).numFmt : numFmt
   const [, decimals] = LAP_FORMAT.exec(shown ?? '') ?? []
-  return decimals === undefined ? entry : entry.trim() + decimals
+  if (decimals === undefined) return entry
+  return isSeconds ? `0:${entry.trim()}` : entry.trim() + decimals
 }
 
 /** Has hours that were typed below times with seconds show theirs, too: 43:20 would look like minutes there. */

@@ -306,12 +306,14 @@ test('hours that are typed below times with seconds look like hours', () => {
   )
 })
 
-test('minutes that are typed below laps, or in place of one, are no hours', () => {
+test('minutes that are typed below laps, or in place of one, are no hours, and seconds are times, too', () => {
   const app = headlessApp()
   const { sheet } = app
-  const laps = ['4:25.6', '4:31', '75:10', '4:28']
+  const laps = ['4:25.6', '4:31', '75:10', '4:28', '58.7']
   for (const [r, text] of [...laps.entries(), [0, '4:27'] as const]) app.commitEdit({ uid: sheet.uid, r, c: 0 }, text)
   app.commitEdit({ uid: sheet.uid, r: 0, c: 1 }, '4:31')
-  const seconds = [...sheet.iterValues({ r1: 0, c1: 0, r2: 3, c2: 1 })].map(([, , v]) => Math.round(Number(v) * 86_400))
-  assert.deepEqual(seconds, [267, 4 * 3600 + 31 * 60, 271, 4510, 268])
+  app.commitEdit({ uid: sheet.uid, r: 1, c: 1 }, '58.7')
+  const seconds = [...sheet.iterValues({ r1: 0, c1: 0, r2: 4, c2: 0 })].map(([, , v]) => Number(v) * 86_400)
+  assert.deepEqual(seconds.map(Math.round), [267, 271, 4510, 268, 59])
+  assert.deepEqual([sheet.getValue(0, 1), sheet.getValue(1, 1)], [271 / 1440, 58.7])
 })
