@@ -83,6 +83,37 @@ test('an edit of a chart changes only what it says, and the rest keeps the looks
   assert.match((await savedParts(wb)).get(CHART)!, /<a:rPr i="1"\/>.*<c:pieChart>(?!.*axId)/)
 })
 
+test('kinds of charts that are drawn as others stay what they are when they are edited', async () => {
+  const values = (name: string, area: string): string =>
+    `<c:${name}><c:numRef><c:f>Sheet1!${area}</c:f></c:numRef></c:${name}>`
+  const fill = '<c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c:spPr>'
+  const kinds: [name: string, inside: string, more: string][] = [
+    ['bubbleChart', values('yVal', '$A$1:$A$2') + values('bubbleSize', '$C$1:$C$2'), '<c:bubbleScale val="50"/>'],
+    ['stockChart', values('val', '$A$1:$A$2'), '<c:hiLowLines/>'],
+    ['bar3DChart', values('val', '$A$1:$A$2'), '<c:shape val="cone"/>'],
+    ['ofPieChart', values('val', '$A$1:$A$2'), '<c:secondPieSize val="75"/>'],
+    ['surfaceChart', values('val', '$A$1:$A$2'), ''],
+  ]
+  for (const [name, inside, more] of kinds) {
+    const series = `<c:ser><c:idx val="0"/>${fill}${inside}</c:ser>`
+    const group = `<c:${name}>${series}${more}<c:axId val="1"/><c:axId val="2"/></c:${name}>`
+    const space = `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><c:chart><c:plotArea>${group}</c:plotArea></c:chart></c:chartSpace>`
+    const wb = await withChart(space)
+    const chart = wb.sheets[0]!.charts[0]!
+    const isPie = name === 'ofPieChart'
+    const look = isPie
+      ? { pointColors: ['#123456', '#654321'] }
+      : { series: [{ ...chart.series[0]!, color: '#123456' }] }
+    const labels = name === 'surfaceChart' ? {} : { dataLabels: 'value' as const }
+    Object.assign(chart, look, labels, { title: 'Mine' })
+    const saved = (await savedParts(wb)).get(CHART)!
+    assert.ok(saved.includes(`<c:${name}>`) && saved.includes(inside) && saved.includes(more), name)
+    const again = (await reopened(wb)).sheets[0]!.charts[0]!
+    assert.equal(isPie ? again.pointColors?.[0] : again.series[0]!.color, '#123456', name)
+    assert.partialDeepStrictEqual(again, { title: 'Mine', ...labels }, name)
+  }
+})
+
 test('waterfalls and their like keep the looks of their file when they are edited, and totals go with their cells', async () => {
   const made = new Workbook()
   const [sheet] = made.sheets

@@ -21,7 +21,7 @@ import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
 import { findDeep } from '../drawing/units.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
-import { asBefore, withEdits } from './edits.ts'
+import { asBefore, inKindsOf, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
 
@@ -372,7 +372,12 @@ export function keptChart(
   const source = sourceFor(home, chart, kept)
   if (source !== null) return { part, text: asNow(home, chart, kept, source, names) }
   const before = chartBefore(chart, kept)
-  const text = before && withEdits(asNow(home, before, kept, part.text ?? '', names), write(before), write(chart))
+  if (!before) return null
+  const own = asNow(home, before, kept, part.text ?? '', names)
+  const isSameKind = before.type === chart.type && before.sub === chart.sub
+  const written: [string, string] = [write(before), write(chart)]
+  const texts = isSameKind ? inKindsOf(own, ...written) : written
+  const text = texts && withEdits(own, ...texts)
   return text ? { part, text } : null
 }
 

@@ -10,6 +10,35 @@ const GROUP =
 const AXIS =
   'axId scaling delete axPos majorGridlines minorGridlines title numFmt majorTickMark minorTickMark tickLblPos spPr txPr crossAx crosses crossesAt auto lblAlgn lblOffset noMultiLvlLbl crossBetween majorUnit minorUnit dispUnits'
 
+/** A kind of chart in files that is drawn, and written, as another one. */
+interface DrawnAs {
+  readonly name: string
+  readonly as: string
+  /** Elements of the other kind that it has none of. */
+  readonly without?: string
+  /** The same for those that people ask for: with them the chart becomes one of the other kind. */
+  readonly never?: string
+  /** Its series are filled, where those of the other kind have marks of a colour. */
+  readonly isFilled?: true
+}
+/** What a series looks like, and its marks with their own look. */
+const MARKED =
+  /<c:spPr>(?:(?!<\/c:spPr>).)*<\/c:spPr><c:marker>(?:(?!<\/c:marker>).)*?(<c:spPr>.*?<\/c:spPr>)<\/c:marker>/gs
+
+const LINES_BESIDE = 'trendline errBars'
+const ON_SURFACE = { as: 'areaChart', without: 'grouping varyColors', never: `dLbls dPt ${LINES_BESIDE}` }
+const DRAWN_AS: readonly DrawnAs[] = [
+  { name: 'bubbleChart', as: 'scatterChart', without: 'scatterStyle marker smooth', isFilled: true },
+  { name: 'stockChart', as: 'lineChart', without: 'grouping varyColors' },
+  { name: 'bar3DChart', as: 'barChart', never: `overlap ${LINES_BESIDE}` },
+  { name: 'line3DChart', as: 'lineChart', without: 'marker', never: LINES_BESIDE },
+  { name: 'area3DChart', as: 'areaChart', never: LINES_BESIDE },
+  { name: 'pie3DChart', as: 'pieChart', without: 'firstSliceAng' },
+  { name: 'ofPieChart', as: 'pieChart', without: 'firstSliceAng' },
+  { name: 'surfaceChart', ...ON_SURFACE },
+  { name: 'surface3DChart', ...ON_SURFACE },
+]
+
 /** The order in which elements must stand, where an edit may add some. */
 const ORDERS: { readonly [name: string]: string } = {
   chartSpace:
@@ -23,6 +52,7 @@ const ORDERS: { readonly [name: string]: string } = {
   doughnutChart: GROUP,
   radarChart: GROUP,
   scatterChart: GROUP,
+  ...Object.fromEntries(DRAWN_AS.map(({ name }) => [name, GROUP])),
   ser: 'idx order tx spPr invertIfNegative pictureOptions marker explosion dPt dLbls trendline errBars cat xVal val yVal smooth shape bubbleSize bubble3D',
   catAx: AXIS,
   valAx: AXIS,
@@ -31,6 +61,31 @@ const ORDERS: { readonly [name: string]: string } = {
   axis: 'catScaling valScaling title units majorGridlines minorGridlines majorTickMarks minorTickMarks tickLabels numFmt spPr txPr',
   sp: 'nvSpPr spPr style txBody',
   p: 'pPr r br fld endParaRPr',
+}
+
+const elementsOf = (names: string): RegExp =>
+  new RegExp(`<c:(${names.replaceAll(' ', '|')})(?:\\s[^>]*)?(?:/>|>.*?</c:\\1>)`, 'gs')
+
+/**
+ * A chart before and after edits as parts of the kinds that the file has, where this program writes others for them;
+ * null when an edit asks for what such a kind can't have.
+ */
+export function inKindsOf(own: string, before: string, after: string): [before: string, after: string] | null {
+  const groups = new Set(kid(kid(parse(own), 'chart'), 'plotArea')?.children.map(({ name }) => name))
+  let texts: [string, string] = [before, after]
+  for (const { name, as, without, never, isFilled } of DRAWN_AS) {
+    if (!groups.has(name) || groups.has(as)) continue
+    const asked = texts.map(text => (never ? (text.match(elementsOf(never)) ?? []).join('') : ''))
+    if (asked[0] !== asked[1]) return null
+    const inKind = (text: string): string =>
+      text.replace(new RegExp(`<c:${as}>(.*?)</c:${as}>`, 'gs'), (_, inside: string) => {
+        const filled = isFilled ? inside.replace(MARKED, '$1') : inside
+        const left = without ? filled.replace(elementsOf(without), '') : filled
+        return `<c:${name}>${left}</c:${name}>`
+      })
+    texts = [inKind(texts[0]), inKind(texts[1])]
+  }
+  return texts
 }
 
 /** A record as it was before edits, with its references as they are now. */
