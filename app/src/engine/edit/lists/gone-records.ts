@@ -3,7 +3,7 @@
 // reads deleted cells, show #REF!. So do the lines of a model, which have each a formula of their own.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { numbersFrom } from '../../core/index.ts'
-import { holdsCell } from '../../core/rects.ts'
+import { holdsCell, rectAround } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
@@ -238,15 +238,20 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   }
 }
 
-/** The lists outside of tables in which some records that stay read others that go. */
+/**
+ * The lists outside of tables in which some records that stay read others that go. A blank row may part one: its cells
+ * were cleared first, or it was inserted.
+ */
 function listsReading(sheet: Sheet, rows: readonly number[], columns: Columns): List[] {
   const gone = new Set(rows)
   const lists: List[] = []
   for (const [r1, r2] of runsOf(rows)) {
-    for (const [{ sheet: own, r, c }] of readersOfRows(sheet, { ...columns, r1, r2 }, Infinity)) {
-      const isKnown = own !== sheet || gone.has(r) || lists.some(list => holdsCell(list, r, c))
-      const list = isKnown || tableAt(sheet, r, c) ? null : listBesideTables(sheet, r, c)
-      if (list) lists.push(list)
+    for (const [{ sheet: own, r, c }, row] of readersOfRows(sheet, { ...columns, r1, r2 }, Infinity)) {
+      if (own !== sheet || gone.has(r) || lists.some(list => holdsCell(list, r, c))) continue
+      const places = [Math.min(r, row), Math.max(r, row)]
+      if (places.some(at => tableAt(sheet, at, c))) continue
+      const parts = places.flatMap(at => listBesideTables(sheet, at, c) ?? [])
+      if (parts[0]) lists.push({ ...parts[0], ...rectAround(parts) })
     }
   }
   return lists

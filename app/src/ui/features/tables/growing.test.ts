@@ -1038,6 +1038,23 @@ test('whichever record goes, and however, the others go on from those that are l
   }
 })
 
+test('a balance without a table goes on when a row beside a blank one is deleted, or one that was cleared', () => {
+  for (const isCleared of [true, false]) {
+    const app = appWithRows('In|Balance', '1|=A2', ...[3, 4, 5, 6].map(r => `${10 ** (r - 2)}|=B${r - 1}+A${r}`))
+    app.selectCell(3, 0)
+    if (isCleared) for (const c of [0, 1]) app.wb.setInput(app.sheet, 3, c, null)
+    else app.insertRows()
+    app.selectCell(isCleared ? 3 : 2, 0)
+    app.deleteRows()
+    assert.deepEqual(inputsOf(app, 'B2:B5'), [
+      '=A2',
+      isCleared ? '=B2+A3' : '',
+      isCleared ? '=B3+A4' : '=B2+A4',
+      '=B4+A5',
+    ])
+  }
+})
+
 test('totals and the lines of a model show that a row which they read was deleted', () => {
   const cases: [formulas: string[], gone: number, expected: string[]][] = [
     [['=A2', '=B2+A3', '=B3+A4', '=SUM(B2:B4)', '=B4'], 3, ['=A2', '=B2+A3', '=SUM(B2:B3)', '=#REF!']],
