@@ -371,6 +371,25 @@ test('an axis counts in the format of the largest values', () => {
   }
 })
 
+test('labels and places of single points stay with them while others are hidden', () => {
+  const { sheet, rect } = sheetWith('Item|Sales', 'Rent|30', 'Car|10', 'Food|20')
+  sheet.hiddenRows.add(1)
+  for (const type of ['column', 'pie'] as const) {
+    const chart = chartOf(sheet, rect, type, 'clustered', { legend: 'none', title: null })
+    Object.assign(chart.series[0]!, { pointLabels: [null, 'Least'], labels: false, pointExplosions: [0, 0, 0.5] })
+    chart.dataLabels = true
+    const { marks } = sceneOf(sheet, chart)
+    const labels = marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.of?.kind === 'labels')
+    assert.deepEqual(
+      labels.map(({ text }) => text),
+      ['Least'],
+      type,
+    )
+    const centres = new Set(marks.flatMap(mark => (mark.t === 'slice' ? [mark.x] : [])))
+    assert.equal(centres.size, type === 'pie' ? 2 : 0)
+  }
+})
+
 test('boxes are those of names that come again, else those of the series', () => {
   const texts = (...rows: string[]): string[] => {
     const { sheet, rect } = sheetWith('Ward|Wait|Care', ...rows)

@@ -84,7 +84,7 @@ export interface LabelTexts {
 /** The label of a point, empty where it has none; `share` is its part of a pie. */
 export function labelTexts(series: SeriesData, i: number, usual: LabelPart = 'value', share = Number.NaN): LabelTexts {
   const { parts, separator, format, areShown, ofPoints } = series.labels
-  const own = ofPoints[i] ?? areShown
+  const own = ofPoints[series.placeOf(i)] ?? areShown
   if (typeof own === 'string') return { text: own, short: own }
   if (!own) return { text: '', short: '' }
   const say = (write: typeof valueText): string => {
