@@ -129,8 +129,12 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     } else if (ref) missing.push(ref)
     return cells
   }
-  const lengths = (data: SheetRef | readonly number[] | null): Float64Array | null =>
-    data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
+  /** The lengths of error bars for the points that show; a single one is for all of them. */
+  const lengths = (data: SheetRef | readonly number[] | null, points: Points): Float64Array | null => {
+    const all = data && 'r1' in data ? read(data, true)?.numbers : data
+    if (!all || all.length < 2) return all ? Float64Array.from(all) : null
+    return Float64Array.from({ length: points.count }, (_, i) => all[points.placeOf(i)] ?? Number.NaN)
+  }
   const pivot = pivotOf(home.wb, record)
   /** Categories of a PivotChart with the names of its report's outer fields. */
   const underOuter = (inner: Categories, ref: CheckedSeries['cat']): Categories => {
@@ -164,8 +168,8 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
       categories: underOuter(categoriesOf(points(checked.cat), cells.height === 1 && cells.width > 1), checked.cat),
       errorBars: checked.errorBars.map(bars => ({
         ...bars,
-        plus: lengths(bars.plus),
-        minus: lengths(bars.minus),
+        plus: lengths(bars.plus, cells),
+        minus: lengths(bars.minus, cells),
       })),
       placeOf: i => cells.placeOf(i),
     })

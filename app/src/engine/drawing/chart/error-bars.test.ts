@@ -70,6 +70,24 @@ test('custom error bars read cells, along Y and in scatter charts along X', () =
   }
 })
 
+test('error bars stay with their points while others are hidden', () => {
+  const { sheet, rect } = sheetWith('x|y', '1|10', '2|20', '3|15')
+  for (const [r, value] of [1, 5, 2].entries()) sheet.wb.setValue(sheet, r + 1, 4, value)
+  sheet.hiddenRows.add(1)
+  const cells = { r1: 1, c1: 4, r2: 3, c2: 4, s: null }
+  const cases: [plus: ChartErrorBars['plus'], ratio: number][] = [
+    [cells, 2.5],
+    [{ numbers: [1, 5, 2] }, 2.5],
+    [{ ...cells, r2: 1 }, 1],
+  ]
+  for (const [plus, ratio] of cases) {
+    const chart = chartOf(sheet, rect, 'column', '')
+    chart.series.at(-1)!.errorBars = [{ amount: 'custom', plus, side: 'plus', caps: false }]
+    const [first, second] = stemsOf(sceneOf(sheet, chart)).map(({ points }) => Math.abs(points[1]! - points[3]!))
+    assert.equal((first! / second!).toFixed(3), ratio.toFixed(3))
+  }
+})
+
 test('error bars with senseless fields do no harm', () => {
   const { sheet, rect } = sheetWith('Month|Sales', 'Jan|10', 'Feb|20')
   const bad = [
