@@ -14,7 +14,7 @@ const DIGITS = /^\d+(?:[eE]\d{1,3})?$/
 const LETTERED = /^(?=.*\d)(?=.*[A-Za-z])[A-Za-z\d./-]+$/
 
 /** Whether a text is a part of what has a code: the divided field 07 is 07a and 07b. */
-export const isPartOfCode = (text: string): boolean => /^\d+[a-z]$/i.test(text)
+const isPartOfCode = (text: string): boolean => /^\d+[a-z]$/i.test(text)
 
 /** Rows above that are looked at. */
 const ROWS_ABOVE = 20
@@ -49,13 +49,12 @@ export function namesAbove(sheet: Sheet, r: number, c: number): string[] {
   return names
 }
 
-/** Whether digits below some names may be one more. A single name may be a postcode above a number of people. */
-export const areLike = (above: readonly string[], text: string): boolean =>
-  above.length > 1 && above.some(name => name.length === text.length || !/^\d+$/.test(name))
-
-/** Gives a column the names above it. Digits among them are texts already, and speak for no numbers. */
+/**
+ * Gives a column the names above it. A single one may be a postcode above a number of people, and digits among them are
+ * texts already, and speak for no numbers.
+ */
 export function addNames(columns: ListedColumns, c: number, above: readonly string[]): void {
-  for (const name of above) if (!/^[1-9]\d*$/.test(name)) columns.add(c, name)
+  if (above.length > 1) for (const name of above) if (!/^[1-9]\d*$/.test(name)) columns.add(c, name)
 }
 
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
@@ -64,10 +63,8 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
     const nearest = [r - 1, r - 2, r - 3].find(row => row >= 0 && sheet.getValue(row, c) !== null) ?? -1
     return [nearest, r, r + 1].some(row => NAMES.test(textAt(sheet, row, c)))
   }
-  const above = namesAbove(sheet, r, c)
-  if (!areLike(above, text)) return false
   const column = new ListedColumns()
-  addNames(column, 0, above)
+  addNames(column, 0, namesAbove(sheet, r, c))
   return column.typed(0, text) === null
 }
 

@@ -5,7 +5,7 @@ import { bindTableNames } from '../../tables/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { addNames, areLike, isPartOfCode, namesAbove } from './beside.ts'
+import { addNames, namesAbove } from './beside.ts'
 import { ListedColumns } from './columns.ts'
 
 const AS_READ = { recalc: false, keepText: true }
@@ -60,10 +60,8 @@ export function columnsOf(
 ): ListedColumns {
   const columns = new ListedColumns(haveCommas)
   for (const row of rows) for (const [j, text] of row.entries()) columns.add(j, text)
-  for (const [j, first] of (rows[0] ?? []).entries()) {
-    const text = isPartOfCode(first) ? (rows.find(row => !isPartOfCode(row[j] ?? ''))?.[j] ?? first) : first
-    const above = namesAbove(sheet, r, c + j)
-    if (areLike(above, text)) addNames(columns, j, above)
+  for (const j of (rows[0] ?? []).keys()) {
+    addNames(columns, j, namesAbove(sheet, r, c + j))
     // A year alone may be a heading.
     if (r > 1 && [r - 1, r - 2].every(row => typeof sheet.getValue(row, c + j) === 'number')) columns.knowNumbers(j)
   }
