@@ -3,7 +3,7 @@
 // a selection that is no longer the current one.
 
 import { lowerBound } from '../../engine/core/filled-rows.ts'
-import { totalsInColumn } from '../../engine/edit/fill/adding-up.ts'
+import { totalsInColumn } from '../../engine/edit/autosum/adding-up.ts'
 import { type FormatKind, kindOfFormat } from '../../engine/format/index.ts'
 import { include, isNothing } from '../../engine/functions/stats/sums.ts'
 import type { Rect } from '../../engine/types.ts'

@@ -1,15 +1,15 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below and beside
 // the selected ones.
 import { addr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../engine/core/index.ts'
-import { type Addends, addendsIn } from '../../../engine/edit/fill/adding-up.ts'
-import { withoutHeadings } from '../../../engine/edit/fill/naming-numbers.ts'
+import { type Addends, addendsIn } from '../../../engine/edit/autosum/adding-up.ts'
+import { withoutHeadings } from '../../../engine/edit/autosum/naming-numbers.ts'
 import {
   blankAbove,
   numbersAbove,
   numbersBeside,
   numbersLeft,
   recordAsAbove,
-} from '../../../engine/edit/fill/numbers-beside.ts'
+} from '../../../engine/edit/autosum/numbers-beside.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
 import { hasTypedNumber, isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
