@@ -940,11 +940,15 @@ test('entries that formulas made, and single columns of records, are no new edit
   assert.equal(heard().said, null)
 })
 
-test('who pastes a list over itself hears of its last records, which a total has left out before', async t => {
+test('who pastes a list over itself, or where it was emptied, hears of records that its total leaves out', async t => {
   const heard = listen(t)
-  const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30', 'd|40')
-  await pasteText(app, 'A2', 'a\t11\nb\t21\nc\t31\nd\t41')
-  assert.equal(heard().said, "The totals of this list don't include rows 4 to 5.")
+  for (const isEmptied of [false, true]) {
+    const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', ...(isEmptied ? [] : ['c|30', 'd|40']))
+    app.setSelection(rect('A2:B3'))
+    if (isEmptied) app.clearContents()
+    await pasteText(app, 'A2', 'a\t11\nb\t21\nc\t31\nd\t41')
+    assert.equal(heard().said, "The totals of this list don't include rows 4 to 5.")
+  }
 })
 
 test('what is left of the old list, and what stands beside other records, is told in one notice', async t => {

@@ -1,7 +1,6 @@
 // What people are told of records that a command has written, each thing by the notice that knows it.
 import { nameOfColumns } from '../../../engine/core/index.ts'
 import { noteReadTogether } from '../../../engine/edit/readers/moved-columns.ts'
-import { lastRead } from '../../../engine/edit/readers/of-lists.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -32,15 +31,12 @@ function tellBeforeOthers({ c1, c2 }: Rect): void {
   )
 }
 
-/**
- * The rows of an area below what stands in it so far, or else above it; all of them when that fills it. Where a list
- * was emptied for a new edition, its formulas tell how far it went.
- */
+/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it. */
 function addedRows(sheet: Sheet, area: Rect): Rect {
   const span = sheet.filled().span(area)
-  const last = span?.r2 ?? lastRead(sheet, area)
-  if (last !== null && last < area.r2) return { ...area, r1: last + 1 }
-  return span && span.r1 > area.r1 ? { ...area, r2: span.r1 - 1 } : area
+  if (!span) return area
+  if (span.r2 < area.r2) return { ...area, r1: span.r2 + 1 }
+  return span.r1 > area.r1 ? { ...area, r2: span.r1 - 1 } : area
 }
 
 /**
