@@ -2,6 +2,7 @@
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { isSameName, MAX_COLS } from '../../core/index.ts'
+import { subtotalNumber } from '../../core/numbered-functions.ts'
 import { overlaps } from '../../core/rects.ts'
 import { formatValue, summaryFormat } from '../../format/index.ts'
 import { mapAst } from '../../parser/index.ts'
@@ -33,16 +34,6 @@ export const FNS = [
   { key: 'varp', label: 'Varp', number: 11, word: 'Varp' },
 ] as const
 export type FunctionKey = (typeof FNS)[number]['key']
-
-/** Functions that count rows twice which sum up others, and the numbers that SUBTOTAL has for them. */
-export const SUBTOTAL_NUMBERS: ReadonlyMap<string, number> = new Map([
-  ['SUM', 9],
-  ['AVERAGE', 1],
-  ['COUNT', 2],
-  ['COUNTA', 3],
-  ['MAX', 4],
-  ['MIN', 5],
-])
 
 /** Totals of a list's own between its records, which a grand total has to pass over. */
 const MOST_OWN = 250
@@ -223,8 +214,8 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
       const readsList = (node: Node): boolean =>
         node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && overlaps(node, list)
       const now = mapAst(tree, node => {
-        const number = node.t === 'fn' ? SUBTOTAL_NUMBERS.get(node.name) : undefined
-        if (node.t !== 'fn' || number === undefined || !node.args.every(readsList)) return null
+        const number = node.t === 'fn' ? subtotalNumber(node.name) : 0
+        if (node.t !== 'fn' || number === 0 || !node.args.every(readsList)) return null
         return { t: 'fn', name: 'SUBTOTAL', args: [{ t: 'num', v: number }, ...node.args] }
       })
       if (now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false })

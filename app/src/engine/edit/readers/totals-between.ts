@@ -3,6 +3,7 @@
 // totals themselves: they name the records group by group.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
+import { FIRST_WITH_K, functionNumber } from '../../core/numbered-functions.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { mapAst, moveNameAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
@@ -12,36 +13,11 @@ import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule
 import type { Sheet } from '../../workbook/sheet.ts'
 import { resolveNode } from '../../workbook/written-references.ts'
 
-/** Functions of any number of references, and the number that AGGREGATE has for each. */
-const NUMBERS: ReadonlyMap<string, number> = new Map([
-  ['AVERAGE', 1],
-  ['COUNT', 2],
-  ['COUNTA', 3],
-  ['MAX', 4],
-  ['MIN', 5],
-  ['PRODUCT', 6],
-  ['STDEV', 7],
-  ['STDEV.S', 7],
-  ['STDEVP', 8],
-  ['STDEV.P', 8],
-  ['SUM', 9],
-  ['VAR', 10],
-  ['VAR.S', 10],
-  ['VARP', 11],
-  ['VAR.P', 11],
-  ['MEDIAN', 12],
-])
-/** Functions of one reference and a number. */
-const WITH_NUMBER: ReadonlyMap<string, number> = new Map([
-  ['LARGE', 14],
-  ['SMALL', 15],
-  ['PERCENTILE', 16],
-  ['PERCENTILE.INC', 16],
-  ['QUARTILE', 17],
-  ['QUARTILE.INC', 17],
-  ['PERCENTILE.EXC', 18],
-  ['QUARTILE.EXC', 19],
-])
+/** Whether a function takes any number of references, and AGGREGATE can take its place. */
+function takesReferences(name: string): boolean {
+  const number = functionNumber(name)
+  return number > 0 && number < FIRST_WITH_K
+}
 
 /** Functions that pass over others of their kind. */
 const TOTALS: ReadonlySet<string> = new Set(['SUBTOTAL', 'AGGREGATE'])
@@ -126,15 +102,12 @@ function withoutTotals(
   const meetsLabels = countsTexts && meetsIn([totals.labels])
   if (!meetsLabels && (isTotal || !meetsIn(totals.columns))) return null
 
-  const number = NUMBERS.get(name)
-  if (!isSummedUp && !meetsLabels && number !== undefined && args.every(isReference)) {
+  const number = functionNumber(name)
+  const isOfReferences = takesReferences(name) ? args.every(isReference) : !!code && isReference(code)
+  if (!isSummedUp && !meetsLabels && number > 0 && isOfReferences) {
     return { t: 'fn', name: 'AGGREGATE', args: [{ t: 'num', v: number }, { t: 'num', v: 0 }, ...args] }
   }
-  const withNumber = WITH_NUMBER.get(name)
-  if (!isSummedUp && withNumber !== undefined && code && isReference(code)) {
-    return { t: 'fn', name: 'AGGREGATE', args: [{ t: 'num', v: withNumber }, { t: 'num', v: 0 }, ...args] }
-  }
-  if (!maySplit || (number === undefined && !isTotal) || totals.rows.length >= MOST_PARTS) return null
+  if (!maySplit || !(takesReferences(name) || isTotal) || totals.rows.length >= MOST_PARTS) return null
   const parts = args.flatMap(arg =>
     meets(arg, host, totals, [...totals.columns, totals.labels]) ? partsOf(arg, host, totals) : [arg],
   )
@@ -146,7 +119,7 @@ const goesOn = (a: RefNode, b: RefNode): boolean =>
   a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2 && a.ac1 === b.ac1 && a.ac2 === b.ac2 && b.r1 === a.r2 + 1
 
 /** Whether a call may name the records of a list group by group, as sums do when totals stand between these. */
-const mayNameParts = ({ name, args }: Call): boolean => args.length > 1 && (NUMBERS.has(name) || TOTALS.has(name))
+const mayNameParts = ({ name, args }: Call): boolean => args.length > 1 && (takesReferences(name) || TOTALS.has(name))
 
 /** The references to one list by which a part of a formula names its records group by group. */
 export function partsNamed(node: Node): readonly Node[] {
@@ -229,7 +202,7 @@ export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) =>
     const readers = [...before.keys()].filter(cell => readNew.has(cell) && !isNew(cell))
     const isRecord = ({ sheet: own, r, c }: Cell): boolean => own === sheet && holdsCell(list, r, c)
     const maySplit = readers.filter(isRecord).length * (list.r2 - list.r1 + 1) <= MOST_READ
-    const mayLeaveOut = withCall(({ name }) => NUMBERS.has(name) || WITH_NUMBER.has(name) || TOTALS.has(name))
+    const mayLeaveOut = withCall(({ name }) => functionNumber(name) > 0 || TOTALS.has(name))
     for (const cell of readers) {
       if (!mayLeaveOut(cell)) continue
       const here = { r1: cell.r, c1: cell.c, r2: cell.r, c2: cell.c }

@@ -1,6 +1,7 @@
 // SUBTOTAL and AGGREGATE: another function's result over the rows that show, without counting twice
 // what other subtotals have already added up.
 import { ERR, isErr, RangeRef } from '../../core/index.ts'
+import { FIRST_WITH_K, MOST_OF_SUBTOTAL, NUMBERED_FUNCTIONS } from '../../core/numbered-functions.ts'
 import { def, num, PartialRef, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -31,16 +32,13 @@ function seen(ref: RangeRef, leftOut: LeftOut): PartialRef {
   return new PartialRef(ref, cells, JSON.stringify(leftOut))
 }
 
-/** Functions of SUBTOTAL, by their number from 1 on. */
-const SUBTOTAL = ['AVERAGE', 'COUNT', 'COUNTA', 'MAX', 'MIN', 'PRODUCT', 'STDEV', 'STDEVP', 'SUM', 'VAR', 'VARP']
-
 def(
   'SUBTOTAL',
   ([code, ...data], ctx) => {
     const number = num(code)
     if (isErr(number)) return number
-    const name = SUBTOTAL[(number % 100) - 1]
-    if (name === undefined) return ERR.VALUE
+    const name = NUMBERED_FUNCTIONS[(number % 100) - 1]
+    if (name === undefined || number % 100 > MOST_OF_SUBTOTAL) return ERR.VALUE
     const leftOut = { filtered: true, hidden: number > 100, subtotals: true, errors: false }
     return ctx.callByName(
       name,
@@ -49,31 +47,6 @@ def(
   },
   { min: 2, lift: [0], eachReference: true },
 )
-
-/** Functions of AGGREGATE, by their number from 1 on. */
-const AGGREGATE = [
-  'AVERAGE',
-  'COUNT',
-  'COUNTA',
-  'MAX',
-  'MIN',
-  'PRODUCT',
-  'STDEV.S',
-  'STDEV.P',
-  'SUM',
-  'VAR.S',
-  'VAR.P',
-  'MEDIAN',
-  'MODE.SNGL',
-  'LARGE',
-  'SMALL',
-  'PERCENTILE.INC',
-  'QUARTILE.INC',
-  'PERCENTILE.EXC',
-  'QUARTILE.EXC',
-]
-/** The first function that takes one array and a number k. */
-const FIRST_WITH_K = 14
 
 /** What each option of AGGREGATE leaves out. */
 const OPTIONS: readonly LeftOut[] = Array.from({ length: 8 }, (_, option) => ({
@@ -88,7 +61,7 @@ def(
   'AGGREGATE',
   ([code, option, ...data], ctx) => {
     const number = num(code)
-    const name = typeof number === 'number' ? AGGREGATE[number - 1] : undefined
+    const name = typeof number === 'number' ? NUMBERED_FUNCTIONS[number - 1] : undefined
     if (name === undefined) return ERR.VALUE
     const chosen = num(option)
     const leftOut = (typeof chosen === 'number' && OPTIONS[chosen]) || NOTHING

@@ -1,6 +1,7 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below and beside
 // the selected ones.
 import { addr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../engine/core/index.ts'
+import { subtotalNumber } from '../../../engine/core/numbered-functions.ts'
 import { type Addends, addendsIn } from '../../../engine/edit/autosum/adding-up.ts'
 import { withoutHeadings } from '../../../engine/edit/autosum/naming-numbers.ts'
 import {
@@ -10,7 +11,6 @@ import {
   numbersLeft,
   recordAsAbove,
 } from '../../../engine/edit/autosum/numbers-beside.ts'
-import { SUBTOTAL_NUMBERS } from '../../../engine/edit/lists/subtotals.ts'
 import { hasTypedNumber, isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { showsDays } from '../../../engine/format/index.ts'
@@ -35,8 +35,8 @@ const shortRefTo = (area: Rect): string =>
 /** A function over some cells as text: what stands before its references, these, and what stands behind them. */
 function callOf(name: string, { areas, bySubtotal }: Addends): [before: string, references: string, after: string] {
   const references = areas.length === 1 ? areas.map(refTo) : areas.map(shortRefTo)
-  const number = SUBTOTAL_NUMBERS.get(name)
-  if (bySubtotal && number !== undefined) return [`SUBTOTAL(${number},`, references.join(), ')']
+  const number = subtotalNumber(name)
+  if (bySubtotal && number > 0) return [`SUBTOTAL(${number},`, references.join(), ')']
   if (name !== 'SUM' || references.length <= MOST_ARGUMENTS) return [`${name}(`, references.join(), ')']
   const parts: string[] = []
   for (let i = 0; i < references.length; i += MOST_ARGUMENTS) {

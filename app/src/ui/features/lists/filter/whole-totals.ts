@@ -1,8 +1,8 @@
 // A total below a filtered list may count all rows, also those that are hidden: on paper it stands below the others as
 // if it were theirs.
 import { addr } from '../../../../engine/core/index.ts'
+import { subtotalNumber } from '../../../../engine/core/numbered-functions.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
-import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/lists/subtotals.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
 import type { Rect } from '../../../../engine/types.ts'
@@ -35,9 +35,9 @@ export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint |
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
     for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
       const f = sheet.getCell(r, c)?.f
-      const number = f?.t === 'fn' ? SUBTOTAL_NUMBERS.get(f.name) : undefined
+      const number = f?.t === 'fn' ? subtotalNumber(f.name) : 0
       const [range, more] = f?.t === 'fn' ? f.args : []
-      if (number === undefined || more || range?.t !== 'ref' || range.sheet !== undefined) continue
+      if (number === 0 || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
       if (isMeantWhole(sheet, { r1, c1, r2, c2 }, r, c)) continue
       const text = `${addr(r, c)} also counts the rows that are hidden. For those that show, write =SUBTOTAL(${number},${print(range)}).`
