@@ -67,6 +67,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Nor are the numbers of records.
     [['Flat|Jan|Feb', '1|85|80', '2|90|95', '4|70|75', '5|70|75'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
     [['1|4', '2|5', '3|6'], 'C1', '=SUM(A1:B1)', 'A1:B1'],
+    [['Who|Art|PE', 'Ann|1|4', 'Ben|2|9', 'Cy|3|6'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     // A day off, or a month to come, is no end.
