@@ -3,9 +3,9 @@
 // them reads these. Nothing else that was typed is written over or taken away.
 import { MAX_COLS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
-import { holdsCell, joined, overlaps, rectAround } from '../../core/rects.ts'
+import { areaOf, holdsCell, joined, overlaps, rectAround } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
-import { moveContents, wipe } from '../../edit/blocks/index.ts'
+import { moveContents, writeValues } from '../../edit/blocks/index.ts'
 import { asIn, formulaIn, refsOf, rowRead, writeFormula } from '../../edit/lists/shared-formulas.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
@@ -152,7 +152,8 @@ function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): boo
   const gone = { r1: end + 1, c1, r2, c2 }
   if (end < r2 && isReadApart(sheet, filled, gone)) return false
   const columns = numbersFrom(c1, c2).map(c => ({ c, isInTotal: hasTotal && isLikeAbove(sheet, r2 + 1, c) }))
-  if (end < r2) wipe(sheet, gone)
+  // Their formats stay for those that come back.
+  if (end < r2) writeValues(sheet, { r: gone.r1, c: c1 }, c2 - c1 + 1, new Array<null>(areaOf(gone)).fill(null))
   if (hasTotal) moveContents(sheet, { r1: r2 + 1, c1, r2: r2 + 1, c2 }, end - r2, 0)
   growReaders(new Growth(sheet, filled, { r1, r2: end }, { top: r1, hasTotals: hasTotal, isRenewed: true }))
   const example = Math.min(r2, end)
@@ -160,7 +161,7 @@ function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): boo
     const known = { r: example, tree: formulaIn(sheet, example, c)! }
     const { style } = sheet.getCell(example, c)!
     for (const r of numbersFrom(r2 + 1, end)) {
-      if (style) sheet.wb.setStyleObj(sheet, r, c, style)
+      if (style && !sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
       writeFormula(sheet, r, c, asIn(known, r))
     }
     if (isInTotal) writeFormula(sheet, end + 1, c, asIn(known, end + 1))

@@ -141,6 +141,7 @@ test('formulas beside a report are all there again after any filters, also those
   for (const r of [5, 6, 7]) type(sheet, `F${r}`, `=D${r}*2`)
   type(sheet, 'F8', '=SUM(F5:F7)')
   type(board, 'A1', '=Report!F8')
+  wb.setStyle(sheet, 6, 5, { fill: '#FFFF00' })
   const inputs = ([, report, own] = wb.sheets): string[] =>
     [5, 6, 7, 8, 9].flatMap(r => ['E', 'F'].map(c => inputAt(report!, c + r))).concat(inputAt(own!, 'A1'))
   const before = inputs()
@@ -160,6 +161,7 @@ test('formulas beside a report are all there again after any filters, also those
     layOut({ hidden: {}, grandRows: true })
     assert.deepEqual(inputs(), before, JSON.stringify(hidden))
   }
+  assert.equal(sheet.getStyle(6, 5).fill, '#FFFF00')
 })
 
 test('formulas beside a report stay where others read them, or where something stands below them', () => {
