@@ -144,6 +144,20 @@ test('what is fixed about axes comes back from a package', async () => {
   }
 })
 
+test('a waterfall of a row has a name for each of its cells in a package', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, row] of ['Start|Sold|Left', '5|7|12'].entries()) {
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  }
+  const [cat, val] = [0, 1].map(r => ({ r1: r, c1: 0, r2: r, c2: 2 }))
+  const place = { anchor: { r: 5, c: 0, dx: 0, dy: 0 }, w: 400, h: 300 }
+  sheet.charts = [{ id: 'c', type: 'waterfall', series: [{ name: null, cat: cat!, val: val! }], ...place }]
+  const part = (await savedParts(wb)).get('xl/charts/chartEx1.xml')!
+  assert.match(part, /<cx:f dir="row">[^<]*<\/cx:f><cx:lvl ptCount="3"><cx:pt idx="0">Start</)
+  assert.match(part, /<cx:subtotals><cx:idx val="2"\/><\/cx:subtotals>/)
+})
+
 test('series that are alone on the axis at the other side have the first one', async () => {
   const chart = await back('combo', 'colLineSec', made => {
     for (const series of made.series) series.axis = 'secondary'

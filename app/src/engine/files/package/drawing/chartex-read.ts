@@ -1,6 +1,7 @@
 // Charts of the newer kind in a package as the program's charts.
 
 import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
+import { usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import { srgb, titleIn } from './chart-parts.ts'
 import type { ReadChart } from './chart-read.ts'
@@ -80,12 +81,10 @@ function binsOf(layout: XmlNode | undefined): ChartBins | undefined {
 /** What the layout of a series says about the whole chart. */
 function layoutOf(series: XmlNode, type: ChartType): Partial<Chart> {
   const layout = kid(series, 'layoutPr')
-  const totals = kid(layout, 'subtotals')
   const bins = type === 'histogram' || type === 'pareto' ? binsOf(layout) : undefined
   const isInclusive = kid(layout, 'statistics')?.attrs.get('quartileMethod') === 'inclusive'
   return {
     ...(bins && { bins }),
-    ...(type === 'waterfall' && totals && { totals: kids(totals, 'idx').map(({ attrs }) => Number(attrs.get('val'))) }),
     ...(type === 'box' && isInclusive && { quartile: 'inclusive' }),
     ...(type === 'box' && kid(layout, 'visibility')?.attrs.get('meanMarker') === '0' && { showMean: false }),
     ...(kid(series, 'dataLabels') && { dataLabels: true }),
@@ -102,18 +101,30 @@ function seriesOf(series: XmlNode, data: ReadonlyMap<string, SeriesData>): Chart
   return { name, ...own, ...(color && { color }) }
 }
 
-/** The colours of a waterfall's bars, where all that go up, go down or are totals have the same. */
-function stepColorsIn(series: XmlNode, numbers: XmlNode | undefined, totals: readonly number[] = []): Partial<Chart> {
-  const points = kids(series, 'dataPt')
-  if (points.length === 0 || !numbers) return {}
-  const colors = new Map(points.map(point => [Number(point.attrs.get('idx')), srgb(kid(point, 'spPr'))]))
+/**
+ * The totals of a waterfall, unless they are those that it has by itself, and the colours of its bars, where all that
+ * go up, go down or are totals have the same.
+ */
+function stepsIn(series: XmlNode, data: XmlNode | undefined): Partial<Chart> {
+  const [numbers, texts] = [kid(data, 'numDim'), kid(data, 'strDim')]
+  const sizes = numbers ? savedIn(numbers).values.map(Number) : []
+  const { values: names = [], levels = 1 } = texts ? savedIn(texts) : {}
+  const usual = usualTotals(sizes, i => String(names[(i + 1) * levels - 1] ?? ''))
+  const listed = kid(kid(series, 'layoutPr'), 'subtotals')
+  const totals = listed ? kids(listed, 'idx').map(({ attrs }) => Number(attrs.get('val'))) : usual
+  const colors = new Map(
+    kids(series, 'dataPt').map(point => [Number(point.attrs.get('idx')), srgb(kid(point, 'spPr'))]),
+  )
   const found: { [field: string]: Set<string | undefined> } = {}
-  for (const [i, value] of savedIn(numbers).values.entries()) {
-    const field = totals.includes(i) ? 'totalColor' : Number(value) < 0 ? 'downColor' : 'upColor'
-    if (value !== null) (found[field] ??= new Set()).add(colors.get(i))
+  for (const [i, size] of colors.size > 0 ? sizes.entries() : []) {
+    const field = totals.includes(i) ? 'totalColor' : size < 0 ? 'downColor' : 'upColor'
+    ;(found[field] ??= new Set()).add(colors.get(i))
   }
   const same = Object.entries(found).filter(([, own]) => own.size === 1 && !own.has(undefined))
-  return Object.fromEntries(same.map(([field, own]) => [field, [...own][0]]))
+  return {
+    ...(totals.join() !== usual.join() && { totals }),
+    ...Object.fromEntries(same.map(([field, own]) => [field, [...own][0]])),
+  }
 }
 
 /** The titles of the axes; the second one of values has none here. */
@@ -149,8 +160,6 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
   const series = main.map(own => seriesOf(own, data)).filter(own => own !== null)
   if (series.length === 0) return null
   const title = kid(chart, 'title')
-  const own = Object.assign({}, ...main.map(one => layoutOf(one, type))) as Partial<Chart>
-  const numbers = kid(findDeep(kid(part, 'chartData'), 'data'), 'numDim')
   const legend = kid(chart, 'legend')
   return {
     type,
@@ -159,8 +168,8 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
     series,
     title: title ? titleIn(title) || 'auto' : null,
     legend: legend ? (LEGENDS.get(legend.attrs.get('pos') ?? '') ?? 'top') : 'none',
-    ...own,
-    ...(type === 'waterfall' && stepColorsIn(first, numbers, own.totals)),
+    ...Object.assign({}, ...main.map(one => layoutOf(one, type))),
+    ...(type === 'waterfall' && stepsIn(first, kid(kid(part, 'chartData'), 'data'))),
     ...axisTitlesIn(kid(chart, 'plotArea')),
   }
 }

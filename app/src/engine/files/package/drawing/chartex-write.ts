@@ -6,6 +6,7 @@ import { stepsOf, usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType, OwnValues } from '../../../drawing/records.ts'
 import { formatValue } from '../../../format/index.ts'
 import type { SheetRef } from '../../../types.ts'
+import { isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { numbersOf, textsOf } from '../chart-values.ts'
 import { A, CX } from '../namespaces.ts'
@@ -25,22 +26,29 @@ const isTree = (type: ChartType): boolean => type === 'treemap' || type === 'sun
 const isBinned = (type: ChartType): boolean => type === 'histogram' || type === 'pareto'
 const flag = (on: boolean): string => (on ? '1' : '0')
 
-const formula = (home: Sheet, ref: SheetRef): string => {
+const formula = (home: Sheet, ref: SheetRef, dir?: 'row'): string => {
   const sheet = sheetOfRef(home, ref)
-  return `<cx:f>${sheet ? esc(refText(sheet.name, ref)) : '#REF!'}</cx:f>`
+  return tag('cx:f', { dir }, sheet ? esc(refText(sheet.name, ref)) : '#REF!')
 }
 
 const points = (values: readonly (string | number | null)[]): string =>
   values.map((value, k) => (value === null ? '' : tag('cx:pt', { idx: String(k) }, esc(value)))).join('')
 
-/** The names of all points on each level, the last column first: levels of a tree from its leaves up. */
-function levelsOf(home: Sheet, { cat, ownCat }: ChartSeries): string[][] {
-  if (cat?.cells) return [textsOf(home, cat)]
-  if (cat) {
-    return Array.from({ length: cat.c2 - cat.c1 + 1 }, (_, i) =>
-      textsOf(home, { ...cat, c1: cat.c2 - i, c2: cat.c2 - i }),
-    )
-  }
+/** Whether the points of a series lie side by side. */
+const runsAlong = ({ val }: ChartSeries): boolean => isRect(val) && val.r1 === val.r2 && val.c1 < val.c2
+
+/** The names of all points on each level, the last column or row first: levels of a tree from its leaves up. */
+export function namesIn(home: Sheet, ref: SheetRef, isAlong: boolean): string[][] {
+  if (ref.cells) return [textsOf(home, ref)]
+  const { r1, c1, r2, c2 } = ref
+  return isAlong
+    ? Array.from({ length: r2 - r1 + 1 }, (_, i) => textsOf(home, { ...ref, r1: r2 - i, r2: r2 - i }))
+    : Array.from({ length: c2 - c1 + 1 }, (_, i) => textsOf(home, { ...ref, c1: c2 - i, c2: c2 - i }))
+}
+
+function levelsOf(home: Sheet, series: ChartSeries): string[][] {
+  const { cat, ownCat } = series
+  if (cat) return namesIn(home, cat, runsAlong(series))
   const { values = [], levels = 1, format } = ownCat ?? {}
   const texts = values.map(value => formatValue(value, format).text)
   return Array.from({ length: levels }, (_, i) => texts.filter((_, k) => k % levels === levels - 1 - i))
@@ -57,29 +65,39 @@ function constant(values: OwnValues['values']): string {
 const valuesOf = (home: Sheet, { val, ownVal }: ChartSeries): (number | null)[] =>
   val ? numbersOf(home, val) : (ownVal?.values ?? []).map(value => (typeof value === 'number' ? value : null))
 
+/** The saved values of each level. */
+export const levelsXml = (levels: readonly (readonly (string | number | null)[])[], formatCode?: string): string =>
+  levels.map(values => tag('cx:lvl', { ptCount: String(values.length), formatCode }, points(values))).join('')
+
 function dataXml(home: Sheet, type: ChartType, series: ChartSeries, i: number): string {
   const { cat, val, ownCat, ownVal } = series
   const names = levelsOf(home, series)
-  const levels = names.map(texts => tag('cx:lvl', { ptCount: String(texts.length) }, points(texts))).join('')
+  const dir = runsAlong(series) ? 'row' : undefined
   const categories =
     (cat || ownCat) && type !== 'histogram'
-      ? tag('cx:strDim', { type: 'cat' }, (cat ? formula(home, cat) : constant(names[0] ?? [])) + levels)
+      ? tag('cx:strDim', { type: 'cat' }, (cat ? formula(home, cat, dir) : constant(names[0] ?? [])) + levelsXml(names))
       : ''
   const numbers = valuesOf(home, series)
   const formatCode = (!val && ownVal?.format) || 'General'
-  const level = tag('cx:lvl', { ptCount: String(numbers.length), formatCode }, points(numbers))
   const values =
     val || ownVal
       ? tag(
           'cx:numDim',
           { type: isTree(type) ? 'size' : 'val' },
-          (val ? formula(home, val) : constant(numbers)) + level,
+          (val ? formula(home, val, dir) : constant(numbers)) + levelsXml([numbers], formatCode),
         )
       : ''
   return tag('cx:data', { id: String(i) }, categories + values)
 }
 
-function layoutXml(home: Sheet, chart: Chart, series: ChartSeries): string {
+/** The places of a waterfall's totals among all cells of its series. */
+export function totalPlaces(home: Sheet, { totals, series: [first] }: Chart): readonly number[] {
+  if (totals || !first) return totals ?? []
+  const [names = []] = levelsOf(home, first)
+  return usualTotals(valuesOf(home, first), i => names[i] ?? '')
+}
+
+function layoutXml(home: Sheet, chart: Chart): string {
   const { type, bins = {}, showMean, quartile } = chart
   const inner = (): string => {
     if (isBinned(type)) {
@@ -99,9 +117,8 @@ function layoutXml(home: Sheet, chart: Chart, series: ChartSeries): string {
       return tag('cx:visibility', shown) + tag('cx:statistics', { quartileMethod: method })
     }
     if (type === 'waterfall') {
-      const [names = []] = levelsOf(home, series)
-      const totals = chart.totals ?? usualTotals(valuesOf(home, series), i => names[i] ?? '')
-      return tag('cx:subtotals', {}, totals.map(k => tag('cx:idx', { val: String(k) })).join(''))
+      const places = totalPlaces(home, chart).map(k => tag('cx:idx', { val: String(k) }))
+      return tag('cx:subtotals', {}, places.join(''))
     }
     return type === 'treemap' ? tag('cx:parentLabelLayout', { val: 'overlapping' }) : ''
   }
@@ -143,7 +160,7 @@ function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series
       stepColorsXml(home, chart) +
       (dataLabels ? tag('cx:dataLabels', { pos: 'outEnd' }, labels) : '') +
       tag('cx:dataId', { val: String(i) }) +
-      layoutXml(home, chart, series),
+      layoutXml(home, chart),
   )
 }
 

@@ -128,7 +128,11 @@ test('waterfalls and their like keep the looks of their file when they are edite
   const wb = await openParts(Object.fromEntries(parts))
   const home = wb.sheets[0]!
   wb.insertRows(home, 1, 1)
+  wb.setInput(home, 1, 0, '2')
+  wb.setInput(home, 3, 0, '14')
   const followed = (await savedParts(wb)).get(path)!
+  const points = ['5', '2', '7', '14'].map((value, i) => `<cx:pt idx="${i}">${value}</cx:pt>`)
+  assert.ok(followed.includes(`<cx:lvl ptCount="4" formatCode="General">${points.join('')}</cx:lvl>`))
   assert.match(followed, /<cx:subtotals><cx:idx val="3"\/><\/cx:subtotals>/)
   assert.ok(followed.includes(look))
   Object.assign(home.charts[0]!, { title: 'Mine', axisTitles: { x: 'Steps', y: '' } })

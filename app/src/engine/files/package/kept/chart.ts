@@ -18,6 +18,7 @@ import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts
 import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, nameHome, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
+import { levelsXml, namesIn, totalPlaces } from '../drawing/chartex-write.ts'
 import { findDeep } from '../drawing/units.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
@@ -252,6 +253,26 @@ function refreshLevels(edits: TextEdits, source: string, parent: XmlNode, home: 
   edits.replace(parent.from, parent.to, names.replaceAll(/(<\/?)c:/g, `$1${prefixOf(source, parent)}`))
 }
 
+/** Brings the values of a dimension up to date, when they changed: so the newer kinds of charts have them. */
+function refreshDimension(edits: TextEdits, source: string, parent: XmlNode, home: Sheet, ref: SheetRef): void {
+  const levels = kids(parent, 'lvl')
+  const [first, last] = [levels[0], levels.at(-1)]
+  if (!first || !last) return
+  const isText = parent.name === 'strDim'
+  const isAlong = kid(parent, 'f')?.attrs.get('dir') === 'row'
+  const now = isText ? namesIn(home, ref, isAlong) : [numbersOf(home, ref)]
+  const isSaved = (values: readonly (string | number | null)[], level: XmlNode | undefined): boolean => {
+    const saved = new Map(kids(level, 'pt').map(point => [Number(point.attrs.get('idx')), textOf(point)]))
+    return (
+      Number(level?.attrs.get('ptCount')) === values.length &&
+      values.every((value, i) => isSameValue(String(value ?? ''), saved.get(i) ?? ''))
+    )
+  }
+  if (now.length === levels.length && now.every((values, i) => isSaved(values, levels[i]))) return
+  const xml = levelsXml(now, first.attrs.get('formatCode'))
+  edits.replace(first.from, last.to, xml.replaceAll(/(<\/?)cx:/g, `$1${prefixOf(source, parent)}`))
+}
+
 /** Brings the values beside a reference up to date, when they changed. */
 function refreshCache(
   edits: TextEdits,
@@ -405,13 +426,19 @@ function shownAt(root: XmlNode, { series }: Chart): Map<XmlNode, Shown> {
 }
 
 /** Brings the places of a waterfall's totals up to date, which go with their cells. */
-function refreshTotals(edits: TextEdits, source: string, root: XmlNode, { totals }: Chart): void {
-  const saved = totals && findDeep(root, 'subtotals')
+function refreshTotals(edits: TextEdits, source: string, root: XmlNode, home: Sheet, chart: Chart): void {
+  const saved = chart.type === 'waterfall' ? findDeep(root, 'subtotals') : undefined
   if (!saved) return
-  const places = kids(saved, 'idx').map(({ attrs }) => Number(attrs.get('val')))
-  if (places.join() === totals.join()) return
+  const places = totalPlaces(home, chart)
+  if (
+    places.join() ===
+    kids(saved, 'idx')
+      .map(({ attrs }) => attrs.get('val'))
+      .join()
+  )
+    return
   const prefix = prefixOf(source, saved)
-  const now = totals.map(val => tag(`${prefix}idx`, { val })).join('')
+  const now = places.map(val => tag(`${prefix}idx`, { val })).join('')
   edits.replace(saved.from, saved.to, tag(`${prefix}subtotals`, {}, now))
 }
 
@@ -461,10 +488,11 @@ function asNow(
     }
     // What a pivot table showed first stands beside cells that may hold something else.
     if (!sheet || isOwn) continue
-    if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
+    if (parent.name.endsWith('Dim')) refreshDimension(edits, source, parent, home, ref)
+    else if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
     else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
   }
-  refreshTotals(edits, source, root, chart)
+  refreshTotals(edits, source, root, home, chart)
   // Dates count from 1900 now, wherever they did in the file.
   const date1904 = kid(root, 'date1904')
   if (date1904 && !isOff(date1904.attrs.get('val'))) {
