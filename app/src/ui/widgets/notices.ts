@@ -84,10 +84,14 @@ export const toastOfCells = (
 
 /**
  * Says something about the change that was just made to the sheet that shows. It goes when that is undone: it would be
- * untrue then, and who followed its advice to undo would undo more.
+ * untrue then, and who followed its advice to undo would undo more. Without a `sheet` it is about the whole workbook.
  */
-export const toastOfChange = (text: string, ms: number, action?: NoticeAction): HTMLElement | null =>
-  showOfCells(text, ms, action, { sheet: front, isOfChange: true })
+export const toastOfChange = (
+  text: string,
+  ms: number,
+  action?: NoticeAction,
+  sheet: SheetName | null = front,
+): HTMLElement | null => showOfCells(text, ms, action, { sheet, isOfChange: true })
 
 /** Takes away what was said about changes; call it when one is undone. */
 export function endToastsOfChanges(): void {

@@ -40,7 +40,7 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
-import { notices, toast } from '../../widgets/index.ts'
+import { toast, toastOfChange } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { tellSummedTexts } from '../notices/index.ts'
@@ -145,7 +145,7 @@ function beforeRefresh(app: App, pivots: readonly PivotOnSheet[]): () => void {
     const ids = new Set(pivots.map(({ pv }) => pv.id))
     const now = app.allPivots().filter(({ pv }) => ids.has(pv.id))
     const strayed = remarks.flatMap(({ name, countStrayed }) => strayedText(name, countStrayed()) ?? [])
-    const told = [...leftOutOf(app.wb, now), ...strayed].map(text => notices.show(text, 8000))
+    const told = [...leftOutOf(app.wb, now), ...strayed].map(text => toastOfChange(text, 8000, undefined, null))
     toldLeftOut.set(
       app,
       told.filter(notice => notice !== null),
@@ -205,7 +205,8 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
   for (const pivot of app.allPivots()) {
     const { id, name } = pivot.pv
     const known = before.get(id)
-    for (const text of known ? unseenOf(pivot) : []) if (!known?.includes(text)) toast(`${name}: ${text}`, 8000)
+    for (const text of known ? unseenOf(pivot) : [])
+      if (!known?.includes(text)) toastOfChange(`${name}: ${text}`, 8000, undefined, null)
   }
 }
 
