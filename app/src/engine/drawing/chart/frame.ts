@@ -56,7 +56,7 @@ export const CHART_TITLE = 'Chart Title'
 const isNamed = (name: string): boolean => !/^Series \d+$/.test(name)
 
 /** The title that a chart's series give it: their names while these are few, else none. */
-function automaticTitle(names: readonly string[]): string | null {
+export function automaticTitle(names: readonly string[]): string | null {
   const named = names.filter(isNamed)
   const together = [named.slice(0, -1).join(', '), named.at(-1)].filter(Boolean).join(' and ')
   const isShort = named.length <= FEW_NAMES && together.length <= LONGEST_NAMES

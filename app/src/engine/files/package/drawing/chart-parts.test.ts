@@ -109,7 +109,8 @@ test('a chart over another workbook shows the values that were saved', async () 
 })
 
 test('titles come back from a package with the cells that they follow', async () => {
-  assert.equal((await back('box', 'plain', () => {})).title, 'Sales and Costs', 'as the chart shows it')
+  assert.equal((await back('box', 'plain', () => {})).title, 'auto')
+  assert.equal((await back('box', 'plain', made => void (made.title = 'Sales'))).title, 'Sales')
   const cell = { s: null, r1: 0, c1: 1, r2: 0, c2: 1 }
   const chart = await back('column', 'clustered', made => {
     made.title = cell

@@ -1,6 +1,7 @@
 // Charts of the newer kind in a package as the program's charts.
 
 import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
+import { automaticTitle } from '../../../drawing/chart/frame.ts'
 import { usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import { srgb, titleIn } from './chart-parts.ts'
@@ -140,6 +141,14 @@ function axisTitlesIn(plot: XmlNode | undefined): Partial<Chart> {
   return x || y ? { axisTitles: { x, y } } : {}
 }
 
+/** The title of a chart. The names of its series go on following these, as those of ordinary charts do. */
+function titleOf(title: XmlNode | undefined, series: readonly XmlNode[]): Chart['title'] {
+  if (!title) return null
+  const text = titleIn(title) || 'auto'
+  const names = series.map(own => textOf(findDeep(kid(own, 'tx'), 'v')))
+  return text === automaticTitle(names) ? 'auto' : text
+}
+
 /** What a chart part says; null when it shows no cells, or a map. */
 export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | null {
   const chart = kid(part, 'chart')
@@ -159,14 +168,13 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
   )
   const series = main.map(own => seriesOf(own, data)).filter(own => own !== null)
   if (series.length === 0) return null
-  const title = kid(chart, 'title')
   const legend = kid(chart, 'legend')
   return {
     type,
     sub: 'plain',
     dataLabels: false,
     series,
-    title: title ? titleIn(title) || 'auto' : null,
+    title: titleOf(kid(chart, 'title'), main),
     legend: legend ? (LEGENDS.get(legend.attrs.get('pos') ?? '') ?? 'top') : 'none',
     ...Object.assign({}, ...main.map(one => layoutOf(one, type))),
     ...(type === 'waterfall' && stepsIn(first, kid(kid(part, 'chartData'), 'data'))),

@@ -118,9 +118,10 @@ test('waterfalls and their like keep the looks of their file when they are edite
   const made = new Workbook()
   const [sheet] = made.sheets
   for (const [r, value] of [5, 7, 12].entries()) made.setInput(sheet!, r, 0, String(value))
-  const series = [{ name: { text: 'Cash' }, cat: null, val: { r1: 0, c1: 0, r2: 2, c2: 0 } }]
+  made.setInput(sheet!, 0, 3, 'March')
+  const series = [{ name: { r1: 0, c1: 3, r2: 0, c2: 3 }, cat: null, val: { r1: 0, c1: 0, r2: 2, c2: 0 } }]
   const place = { anchor: { r: 5, c: 0, dx: 0, dy: 0 }, w: 400, h: 300 }
-  sheet!.charts = [{ id: 'c', type: 'waterfall', title: 'Cash', palette: 'theme', series, ...place }]
+  sheet!.charts = [{ id: 'c', type: 'waterfall', title: 'auto', palette: 'theme', series, ...place }]
   const path = 'xl/charts/chartEx1.xml'
   const look = '<cx:tickLabels/><cx:numFmt formatCode="0.0" sourceLinked="0"/>'
   const parts = await savedParts(made)
@@ -128,6 +129,7 @@ test('waterfalls and their like keep the looks of their file when they are edite
   const wb = await openParts(Object.fromEntries(parts))
   const home = wb.sheets[0]!
   wb.insertRows(home, 1, 1)
+  wb.setInput(home, 0, 3, 'April')
   wb.setInput(home, 1, 0, '2')
   wb.setInput(home, 3, 0, '14')
   const followed = (await savedParts(wb)).get(path)!
@@ -135,6 +137,7 @@ test('waterfalls and their like keep the looks of their file when they are edite
   assert.ok(followed.includes(`<cx:lvl ptCount="4" formatCode="General">${points.join('')}</cx:lvl>`))
   assert.match(followed, /<cx:subtotals><cx:idx val="3"\/><\/cx:subtotals>/)
   assert.ok(followed.includes(look))
+  assert.deepEqual(followed.match(/March|April/g), ['April', 'April'], 'the title and the name of its series')
   Object.assign(home.charts[0]!, { title: 'Mine', axisTitles: { x: 'Steps', y: '' } })
   const edited = (await savedParts(wb)).get(path)!
   assert.match(edited, /Mine.*Steps/)

@@ -4,7 +4,7 @@
 
 import { quoteSheet } from '../../../core/index.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
-import { CX_TYPES } from '../../../drawing/chart/index.ts'
+import { CX_TYPES, readChart, titleOf } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
@@ -442,6 +442,19 @@ function refreshTotals(edits: TextEdits, source: string, root: XmlNode, home: Sh
   edits.replace(saved.from, saved.to, tag(`${prefix}subtotals`, {}, now))
 }
 
+/** Brings the title of one of the newer charts up to date where it is made of the names of its series. */
+function refreshTitle(edits: TextEdits, source: string, root: XmlNode, home: Sheet, chart: Chart): void {
+  const shown = chart.title === 'auto' ? findDeep(kid(kid(root, 'chart'), 'title'), 'txData') : undefined
+  if (shown) refreshText(edits, source, shown, titleOf(readChart(chart, home, home.wb.theme)) ?? '')
+}
+
+/** Brings the text beside the reference of a name or title up to date. */
+function refreshText(edits: TextEdits, source: string, parent: XmlNode, text: string): void {
+  const saved = kid(parent, 'v')
+  const inside = saved && textOf(saved) !== text && insideOf(source, saved)
+  if (inside) edits.replace(inside.from, inside.to, esc(text))
+}
+
 /** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
 function asNow(
   home: Sheet,
@@ -488,11 +501,13 @@ function asNow(
     }
     // What a pivot table showed first stands beside cells that may hold something else.
     if (!sheet || isOwn) continue
-    if (parent.name.endsWith('Dim')) refreshDimension(edits, source, parent, home, ref)
+    if (parent.name === 'txData') refreshText(edits, source, parent, textsOf(home, ref).join(' '))
+    else if (parent.name.endsWith('Dim')) refreshDimension(edits, source, parent, home, ref)
     else if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
     else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
   }
   refreshTotals(edits, source, root, home, chart)
+  refreshTitle(edits, source, root, home, chart)
   // Dates count from 1900 now, wherever they did in the file.
   const date1904 = kid(root, 'date1904')
   if (date1904 && !isOff(date1904.attrs.get('val'))) {
