@@ -59,10 +59,16 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
   return common((rows.length > 0 ? rows : [r1, r1 + 1]).map(r => formatAt(sheet, r, c)))
 }
 
-/** The number format of a column of records: that of the first one, with cents if others have some. */
+/**
+ * The number format of a column of records: that of the first one, with cents if others have some. Where that has
+ * nothing there, as who hasn't paid yet has no day, it is that of the others.
+ */
 export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
   const first = sheet.getStyle(r1, c).numFmt ?? 'General'
-  return first === 'General' ? first : finerFormat(first, columnFormat(sheet, r1, r2, c) ?? first)
+  const isKnown = first !== 'General' || sheet.getValue(r1, c) !== null
+  if (isKnown && first === 'General') return first
+  const others = columnFormat(sheet, r1, r2, c) ?? first
+  return isKnown ? finerFormat(first, others) : others
 }
 
 /** Whether some rows of a column may hold numbers, as far as its first cells tell. */

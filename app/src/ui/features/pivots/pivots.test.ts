@@ -631,6 +631,16 @@ test('a refresh tells which entries beside a pivot table stand beside other rows
   assert.deepEqual(told, [])
 })
 
+test('a column of days is one, also where the first record has none', () => {
+  const app = appWithRows('Name|Left', 'Ann|', 'Bob|12/31/2025', 'Cem|1/31/2026')
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$B$4')!)!
+  app.togglePivotField(pivot, 'Left', true)
+  assert.deepEqual(
+    [3, 4, 5].map(r => app.sheet.getValue(r, 0)),
+    ['Jan', 'Dec', '(blank)'],
+  )
+})
+
 test('hours are added up, and dates with a time label the rows', () => {
   const app = appWithRows('Start|Hours|Done', '1/5/2026 8:00|7:30|17:30:00', '1/6/2026 8:00|20:15|9:00 AM')
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!)!
