@@ -50,6 +50,17 @@ function runsOf(rows: readonly number[]): [first: number, last: number][] {
   return runs
 }
 
+/**
+ * The next record above a row (-1), or below it (1), past blank rows of the list and inserted ones with nothing in a
+ * column; the row right behind the list where there is none.
+ */
+function nextRecord(sheet: Sheet, r: number, c: number, by: 1 | -1, { first, last, c1, c2 }: Records): number {
+  const isBlank = (row: number): boolean => sheet.filled().columnsIn({ r1: row, c1, r2: row, c2 }).length === 0
+  let row = beyondBlank(sheet, r, c, by)
+  while (row > first && row < last && isBlank(row)) row = beyondBlank(sheet, row, c, by)
+  return row
+}
+
 /** The columns of the cells in a row that a formula goes on from. */
 const columnsRead = (tree: Node, r: number): number[] => refsOf(tree).flatMap(ref => (rowRead(ref) === r ? ref.c1 : []))
 
@@ -128,7 +139,7 @@ function without(
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, own)) return undefined
   const opening = sheet.getCell(far, c)
   const read = columnsRead(tree, near)
-  const next = beyondBlank(sheet, far, c, by > 0 ? -1 : 1)
+  const next = nextRecord(sheet, far, c, by > 0 ? -1 : 1, records)
   // Chapters of a list may begin each with a text of their own.
   const isFirst = far === (by > 0 ? first : last) || read.some(col => typeof sheet.getValue(next, col) === 'string')
   const goesOnAlike = (): boolean => !!opening?.f && columnsRead(opening.f, next).join() === read.join()
@@ -156,7 +167,7 @@ function readPast(sheet: Sheet, rows: readonly number[], records: Records): void
     const now = new Map<number, Node | null>()
     for (const run of runs) {
       for (const by of [1, -1] as const) {
-        const r = beyondBlank(sheet, by > 0 ? run[1] : run[0], c, by)
+        const r = nextRecord(sheet, by > 0 ? run[1] : run[0], c, by, records)
         const tree = now.get(r) ?? (r >= first && r <= last ? formulaIn(sheet, r, c) : null)
         const changed = tree && without(sheet, { r, tree }, run, c, records, by)
         if (tree && changed !== undefined) now.set(r, changed)

@@ -1053,6 +1053,27 @@ test('a balance without a table goes on when a row beside a blank one is deleted
       '=B4+A5',
     ])
   }
+  // Many leave a blank row between two months.
+  const months = appWithRows(
+    'In|Balance',
+    '1|=A2',
+    '2|=B2+A3',
+    '3|=B3+A4',
+    '4|=B4+A5',
+    '|',
+    '5|=B5+A7',
+    '6|=B7+A8',
+    '7|=B8+A9',
+  )
+  for (const [gone, balances] of [
+    [4, ['=B3+A4', '', '=B4+A6', '=B6+A7']],
+    [6, ['=B3+A4', '=B4+A5', '', '=B5+A7']],
+  ] as const) {
+    months.selectCell(gone, 0)
+    months.deleteRows()
+    assert.deepEqual(inputsOf(months, 'B4:B7'), balances)
+    months.doUndo()
+  }
 })
 
 test('totals and the lines of a model show that a row which they read was deleted', () => {
