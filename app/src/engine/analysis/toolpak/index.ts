@@ -17,7 +17,7 @@ export {
   TOO_LARGE,
   ToolError,
 } from './out.ts'
-export { areaOfOut, transposeOut, withoutFormulas, writeOut } from './place.ts'
+export { areaOfOut, areaToReplace, transposeOut, withoutFormulas, writeOut } from './place.ts'
 export { type Distribution, randomNumbers, sampling } from './random.ts'
 export { formatsOf, type LabelPlace, readRange } from './ranges.ts'
 export { RegressionOut, regression } from './regression.ts'

@@ -35,7 +35,7 @@ const HEADER_LINES = { t: { style: 'medium' }, b: { style: 'thin' } } as const
 /** A heading: italic between two lines. */
 export const HEADER: StylePatch = { italic: true, borders: HEADER_LINES }
 /** A cell beside a heading. */
-export const HEADER_LINE: StylePatch = { borders: HEADER_LINES }
+export const HEADER_LINE = { borders: HEADER_LINES } as const satisfies StylePatch
 /** The last row of a table. */
 export const CLOSING: StylePatch = { borders: { b: { style: 'thin' } } }
 

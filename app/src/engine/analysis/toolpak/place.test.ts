@@ -46,6 +46,31 @@ test('results replace what was there with its formats; formulas calculate in cel
   assert.equal(sheet.getValue(2, 3), 6)
 })
 
+test('a shorter or narrower result leaves nothing of an earlier one, and what else stands there alone', () => {
+  const { sheet } = sheetWith([[]])
+  const data = (count: number, groups = 1): tools.InputData =>
+    Array.from({ length: count + 1 }, (_, r) =>
+      Array.from({ length: groups }, (__, c) => (r === 0 ? `Group ${c + 1}` : (r * (7 + c)) % 11)),
+    )
+  const shown = (): number => sheet.iterValues({ r1: 0, c1: 0, r2: 99, c2: 9 }).length
+  const rank = (count: number, row = 0): void =>
+    tools.writeOut(sheet, row, 0, tools.rankPercentile(data(count), { labels: true }), false)
+  const correlate = (groups: number): void =>
+    tools.writeOut(sheet, 20, 0, tools.correlation(data(9, groups), { labels: true }), false)
+  rank(8)
+  rank(4, 9)
+  sheet.wb.setValue(sheet, 14, 0, 'My note')
+  rank(5)
+  rank(4, 9)
+  assert.equal(shown(), 6 * 4 + 5 * 4 + 1)
+  rank(8)
+  assert.equal(shown(), 9 * 4 + 5 * 4 + 1)
+  const before = shown()
+  correlate(4)
+  correlate(3)
+  assert.equal(shown() - before, 3 + 3 + 6)
+})
+
 test('charts of a regression find their data, unless these stand in another workbook', () => {
   const { wb, sheet, range } = sheetWith([
     [1, 2],

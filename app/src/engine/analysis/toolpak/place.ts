@@ -7,7 +7,7 @@ import { formatValue, TEXT_FORMAT } from '../../format/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { type Entry, type FormulaCell, Out } from './out.ts'
+import { COLUMNS, type Entry, type FormulaCell, HEADER_LINE, Out, ROWS } from './out.ts'
 
 const isFormula = (entry: Entry | undefined): entry is FormulaCell =>
   typeof entry === 'object' && entry !== null && !isErr(entry)
@@ -15,6 +15,31 @@ const isFormula = (entry: Entry | undefined): entry is FormulaCell =>
 /** The cells that results take from their first cell on. */
 export const areaOfOut = (row: number, col: number, { h, w }: Out): Rect =>
   areaAt({ r: row, c: col }, Math.max(1, h), Math.max(1, w))
+
+/**
+ * The cells that results take, with those that go on below and beside them of an earlier, larger result: its last table
+ * has the same headings in the same row, and a line below its end.
+ */
+export function areaToReplace(sheet: Sheet, row: number, col: number, out: Out): Rect {
+  const area = areaOfOut(row, col, out)
+  const headings = Math.max(
+    -1,
+    ...[...out.st].map(([key, { borders }]) => (borders?.t ? Number.parseInt(key, 10) : -1)),
+  )
+  const top = row + headings
+  const isRepeated = out.cells[headings]?.every((entry, c) => entry === null || sheet.getValue(top, col + c) === entry)
+  if (!isRepeated) return area
+  let { r2, c2 } = area
+  while (c2 + 1 < COLUMNS && sheet.getStyle(top, c2 + 1).borders?.t?.style === HEADER_LINE.borders.t.style) c2++
+  for (let r = top + 1; r < ROWS; r++) {
+    if (sheet.getStyle(r, col).borders?.b) {
+      r2 = Math.max(r2, r)
+      break
+    }
+    if (r > r2 && sheet.getValue(r, col) === null) break
+  }
+  return { ...area, r2, c2 }
+}
 
 /** The same results with rows and columns exchanged. */
 export function transposeOut(out: Out): Out {
@@ -71,11 +96,11 @@ function fitColumns(sheet: Sheet, col: number, out: Out): void {
   })
 }
 
-/** Writes results from a cell on, over whatever is there. `fit` widens columns as needed. */
+/** Writes results from a cell on, over whatever is there and all of an earlier result. `fit` widens columns as needed. */
 export function writeOut(sheet: Sheet, row: number, col: number, out: Out, fit: boolean): void {
   const { wb } = sheet
   wb.batch(() => {
-    makeRoom(sheet, areaOfOut(row, col, out))
+    makeRoom(sheet, areaToReplace(sheet, row, col, out))
     out.cells.forEach((entries, i) => {
       entries.forEach((entry, j) => {
         if (entry === null) return

@@ -248,10 +248,11 @@ async function placeAtCell(app: App, tool: Tool, { out, sources = {} }: Results,
   const { sheet, r1, c1 } = read.range('outRange', 'output range', '$E$1')
   const area = engine.areaOfOut(r1, c1, out)
   if (area.r2 >= engine.ROWS || area.c2 >= engine.COLUMNS) throw new FieldError('outRange', engine.TOO_LARGE)
-  const scope = { type: 'cells', sheet, rects: [area] } as const
+  const replaced = engine.areaToReplace(sheet, r1, c1, out)
+  const scope = { type: 'cells', sheet, rects: [replaced] } as const
   if (app.refusesChange(scope)) return false
-  if (isFilled(sheet, area) || showsData(sheet, area)) {
-    const place = refText(sheet, area, null)
+  if (isFilled(sheet, replaced) || showsData(sheet, replaced)) {
+    const place = refText(sheet, replaced, null)
     const question = `Output range will overwrite existing data. Press OK to overwrite data in range:\n${place}`
     if (!(await app.dialogs.confirm(question, tool))) return false
   }

@@ -20,6 +20,21 @@ test('records are copied elsewhere, over the list itself too, once the user agre
   assert.deepEqual(inputsOf(app, 'A1:B4'), ['Name|Points', 'Ann|=2+3', 'Bob|2', 'Cy|7'])
 })
 
+test('what was copied from a longer list goes, and other cells below a copy stay', async () => {
+  const app = appWithRows('Name|Points||Name|Points', 'Ann|5', 'Bob|2', 'Cy|7', 'Di|8')
+  app.dialogs.confirm = async () => true
+  const run = (list: string) => app.runAdvancedFilter(rect(list), null, { r: 0, c: 3 }, false)
+  await run('A1:B5')
+  app.wb.setInput(app.sheet, 6, 3, 'Note')
+  await run('A1:B3')
+  assert.deepEqual(inputsOf(app, 'D1:E7'), ['Name|Points', 'Ann|5', 'Bob|2', '|', '|', '|', 'Note|'])
+  app.wb.setInput(app.sheet, 3, 3, 'Note')
+  app.wb.setInput(app.sheet, 2, 3, null)
+  app.wb.setInput(app.sheet, 2, 4, null)
+  await run('A1:B3')
+  assert.deepEqual(inputsOf(app, 'D3:D4'), ['Bob', 'Note'])
+})
+
 test('a filter in place says how many records it found, or what is wrong with its criteria', async () => {
   const app = appWithRows('Name|Points||Team', 'Ann|5||x', 'Bob|2', 'Ann|5')
   await app.runAdvancedFilter(rect('A1:B4'), rect('D1:D2'), null, false)

@@ -2,11 +2,12 @@
 import { MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
 import { messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
-import { writeValues } from '../../../../engine/edit/blocks/block-values.ts'
+import { readValues, writeValues } from '../../../../engine/edit/blocks/block-values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { listAt, listIn } from '../../../../engine/edit/lists/list.ts'
 import { showsData } from '../../../../engine/edit/room.ts'
 import type { CellValue, Rect, SheetRect, Style } from '../../../../engine/types.ts'
+import { dataBottom } from '../../../../engine/workbook/region.ts'
 import type { CellAt } from '../../../../engine/workbook/selection.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
@@ -51,8 +52,13 @@ async function copyRecords(app: App, list: SheetRect, rows: readonly number[], t
     void app.dialogs.alert(NO_ROOM)
     return
   }
-  // As high as the list: an earlier, longer result goes.
-  const block = { r1: to.r, c1: to.c, r2: Math.min(to.r + list.r2 - list.r1, MAX_ROWS - 1), c2 }
+  // An earlier, longer result goes: as high as the list, or higher where the list was longer then.
+  const head = { r1: to.r, c1: to.c, r2: to.r, c2 }
+  const isRepeated = readValues(from, { ...list, r2: list.r1 }).every(
+    (text, i) => sheet.getValue(to.r, to.c + i) === text,
+  )
+  const bottom = Math.max(to.r + list.r2 - list.r1, isRepeated ? dataBottom(sheet, head) : 0)
+  const block = { ...head, r2: Math.min(bottom, MAX_ROWS - 1) }
   const problem = areaProblem(sheet, block, null, true)
   if (problem && problem.kind !== 'data') {
     void app.dialogs.alert(`The results would cover ${problem.what}. Choose another destination.`)
