@@ -33,6 +33,7 @@ class Pairs {
     return [...builtIn, ...this.own].sort(([a], [b]) => a.localeCompare(b))
   }
   add(from: string, to: string): void {
+    if (this.shown.some(pair => pair[0] === from && pair[1] === to)) return
     const known = this.own.find(([own]) => own === from)
     if (known) known[1] = to
     else this.own.push([from, to])
@@ -44,7 +45,8 @@ class Pairs {
   }
 }
 
-function pairsEditor(pairs: Pairs): HTMLElement {
+/** The list of pairs with boxes for another one; `add` takes over what stands in them. */
+function pairsEditor(pairs: Pairs): { element: HTMLElement; add: () => void } {
   const from = inp('', { placeholder: 'Replace', 'aria-label': 'Replace' })
   const to = inp('', { placeholder: 'With', 'aria-label': 'With' })
   const rows = (): [string, HTMLElement][] =>
@@ -72,7 +74,7 @@ function pairsEditor(pairs: Pairs): HTMLElement {
     from.value = to.value = ''
     list.show(rows())
   }
-  return stack(side(from, to), list.element, side(button('Add', add), button('Delete', remove)))
+  return { element: stack(side(from, to), list.element, side(button('Add', add), button('Delete', remove))), add }
 }
 
 const operations = {
@@ -83,11 +85,14 @@ const operations = {
     const corrections = boxesOf(CORRECTIONS)
     const formats = boxesOf(FORMATS)
     const pairs = new Pairs(options.list ?? [], options.removed ?? [])
+    const editor = pairsEditor(pairs)
     const body = stack(
-      group('AutoCorrect', ...corrections.map(([, label]) => label), pairsEditor(pairs)),
+      group('AutoCorrect', ...corrections.map(([, label]) => label), editor.element),
       group('AutoFormat As You Type', ...formats.map(([, label]) => label)),
     )
     if (!(await this.dialogs.form('AutoCorrect: English (United States)', body, { width: 460 }))) return
+    // Also a pair that was typed and not added.
+    editor.add()
     const switches = [...corrections, ...formats].map(([name, , box]) => [name, box.checked])
     this.options.autoCorrect = { ...Object.fromEntries(switches), list: pairs.own, removed: pairs.removed }
     await this.saveSettings()

@@ -49,6 +49,17 @@ test('typed text is corrected in its own step, but not what the cell offers', as
   assert.deepEqual((await column()).slice(0, 2), [null, null])
 })
 
+test('a replacement that was typed and not added counts when the dialog is closed with OK', async () => {
+  await page.evaluate(() => void app.autoCorrectDialog())
+  await page.getByPlaceholder('Replace').fill('fk')
+  await page.getByPlaceholder('With').fill('Frauenkirche')
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(50)
+  await page.locator('#grid').focus()
+  await page.keyboard.type('fk choir\n')
+  assert.equal((await column())[0], 'Frauenkirche choir')
+})
+
 test('the spelling check goes through the sheet once, from the active cell on', async () => {
   await fill({ A1: 'Totla', A2: 'teh firm and teh adress', A3: "'=teh", A4: 'Teh end, TEH-OPS, Teh-14' })
   await page.evaluate(() => app.selectCell(1, 0))
