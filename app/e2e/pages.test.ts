@@ -108,11 +108,15 @@ test('a sheet becomes a web page with one table', async () => {
     wb.setStyle(sheet, 0, 0, { bold: true, font: 'Arial;}</style><script>' })
     sheet.merges.push({ r1: 1, c1: 0, r2: 2, c2: 1 })
     wb.setInput(sheet, 1, 0, 'Both')
+    wb.setInput(sheet, 3, 0, 'Runs over B4, and ends before C4')
+    wb.setInput(sheet, 3, 2, '52%')
     return app.printer.htmlForSheet(sheet, { page: false })
   })
   assert.match(html, /<td class="\w+">Total<\/td><td[^>]*>5<\/td><td[^>]*>10<\/td>/)
   assert.match(html, /rowspan="2" colspan="2">Both</)
   assert.doesNotMatch(html, /<script/)
+  const clipped = /<td class="(\w+)">Runs over/.exec(html)?.[1]
+  assert.match(html, new RegExp(`\\.${clipped}{[^}]*clip-path:inset\\(-3px -64px -3px`))
 })
 
 test('a web page shows whole numbers, and charts below their rows, with whatever fonts a computer has', async () => {

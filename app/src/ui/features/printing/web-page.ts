@@ -22,6 +22,10 @@ const RIM = 4
 /** Pixels between a text and the edges of its cell, on both sides together. */
 const INSET = 6
 const STACKED = 255
+const PIXELS_A_POINT = 4 / 3
+/** Pixels around a cell that hold its borders, and those that any text may run on where nothing is in its way. */
+const EDGE = 3
+const BEYOND = 9999
 
 class WebTable {
   private readonly names = new Map<string, string>()
@@ -109,6 +113,29 @@ class WebTable {
     )
   }
 
+  /** Pixels of blank cells beside one, up to the next that has something; null where none has. */
+  private roomBeside(r: number, c: number, step: 1 | -1): number | null {
+    const { sheet, area } = this
+    let room = 0
+    for (let col = c + step; col >= area.c1 && col <= area.c2; col += step) {
+      if (!isBlank(sheet, r, col) || sheet.mergeAt(r, col)) return room
+      room += sheet.colWidth(col)
+    }
+    return null
+  }
+  /** Ends a text that runs over blank cells before the next one that has something of its own. */
+  private clipped({ r, cols }: HtmlCell, { display, style, align }: CellLook, width: number): string {
+    const text = display?.text ?? ''
+    const left = align === 'left' ? null : this.roomBeside(r, cols[0]!, -1)
+    const right = align === 'right' ? null : this.roomBeside(r, cols.at(-1)!, 1)
+    const room = width + Math.min(left ?? Infinity, right ?? Infinity)
+    // Hardly a letter is wider than its font is high.
+    const isShort = text.length * (style.size ?? DEFAULT_SIZE) * PIXELS_A_POINT <= room
+    if (room === Infinity || isShort || this.app.grid.textWidth(text, cssFont(style)) <= room - INSET) return ''
+    const sides = [EDGE, right ?? BEYOND, EDGE, left ?? BEYOND]
+    return `clip-path:inset(${sides.map(side => `${-side}px`).join(' ')})`
+  }
+
   /** Letters that become smaller until they fit, as on the sheet. */
   private shrunk({ style, display }: CellLook, room: number): string {
     if (!style.shrink || style.wrap || !display) return ''
@@ -129,7 +156,7 @@ class WebTable {
       cellCss(look),
       this.shrunk(look, width - INSET),
       css,
-      isCut && css === TEXT && drawings === '' && 'overflow:hidden',
+      css === TEXT && drawings === '' && !merged && (isCut ? 'overflow:hidden' : this.clipped(cell, look, width)),
       drawings && 'position:relative',
       this.sparkline(cell, width),
     ]
