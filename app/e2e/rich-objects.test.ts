@@ -68,6 +68,17 @@ test('an equation is typed with the help of buttons, and edited in one step', as
   await page.keyboard.press('Control+z')
   assert.deepEqual(await last(), first)
 
+  // One that was made larger stays so.
+  await page.evaluate(() => {
+    app.selectObjs([app.objList().at(-1)!.id])
+    app.objAct('Size', o => Object.assign(o, { w: 2 * o.w, h: 2 * o.h }))
+  })
+  await open()
+  await page.locator('.equationSource').fill('a_1 + a_2 + a_3 + a_4 + a_5')
+  await press('OK')
+  await closed()
+  assert.ok(Math.abs((await last()).w - 2 * second.w) <= 1)
+
   await page.evaluate(() => app.selectObjs([app.objList().at(-1)!.id]))
   await page.keyboard.press('F2')
   await page.locator('.equationSource').waitFor()

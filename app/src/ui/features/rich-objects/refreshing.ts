@@ -1,5 +1,7 @@
 // Makes pictures from equations, diagrams and the like, and keeps them as they should be: what is edited is drawn first
 // and then stored with its new picture in one step, so that undo brings back both.
+
+import type { Size } from '../../../engine/drawing/follow-cells.ts'
 import type { Drawn, PictureObject } from '../../../engine/drawing/records.ts'
 import { accentsOf } from '../../../engine/drawing/rich/index.ts'
 import {
@@ -85,6 +87,14 @@ function isStretched(o: PictureObject): boolean {
   return made !== null && (Math.abs(made.w - w) > 1 || Math.abs(made.h - h) > 1)
 }
 
+/** The size of a new picture that is as much larger or smaller than made as the one before it. */
+function inProportion({ src, w, h }: PictureObject, size: Size): Size {
+  const made = madeFor(src)
+  if (!made || (Math.abs(made.w - w) <= 1 && Math.abs(made.h - h) <= 1)) return size
+  const scale = Math.min(w / made.w, h / made.h)
+  return { w: Math.max(1, Math.round(size.w * scale)), h: Math.max(1, Math.round(size.h * scale)) }
+}
+
 /** What could not be drawn; it isn't tried again. */
 const failed = new WeakSet<object>()
 
@@ -158,10 +168,11 @@ export const refreshing = {
     const rich = recordOf(this, sheet, { type, data })
     const { src, size } = await renderRich({ ...current, ...(rich && { rich }) }, { app: this, sheet })
     if (this.sheet !== sheet || !pictureIn(this, sheet, o.id)) return
+    const frame = size && inProportion(current, size)
     begun.set(o.id, (begun.get(o.id) ?? 0) + 1)
     this.drawingAct(label, () => {
       const now = pictureIn(this, sheet, o.id)
-      if (now) Object.assign(now, { rich, src }, size)
+      if (now) Object.assign(now, { rich, src }, frame)
     })
   },
 
