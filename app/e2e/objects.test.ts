@@ -524,6 +524,18 @@ test('copied cells can be pasted as a picture, as the screen shows them when cel
   assert.deepEqual(await page.evaluate(() => [app.sheet.view, app.capturing]), [{ top: 0, left: 0 }, false])
 })
 
+test('the picture of a copied object is as large as the object', async () => {
+  await page.evaluate(() => {
+    app.selectObjs([app.addShapeBetween('rect', 1, 1, 4, 2).id])
+    void app.copyAsPicture().then(() => app.pasteAsPicture())
+  })
+  await page.clock.runFor(100)
+  await page.waitForFunction(() => app.objList().length === 2, null, { timeout: 10_000 })
+  const [[w, h] = [], size] = await page.evaluate(() => app.objList().map(o => [o.w, o.h]))
+  // There is room for a shadow around it.
+  assert.deepEqual(size, [w! + 24, h! + 24])
+})
+
 test('black lines show on dark cells, also when they are copied from what was painted before', async () => {
   const colors = await page.evaluate(() => {
     const place = { anchor: { r: 2, c: 2, dx: 0, dy: 0 }, w: 100, h: 80 }

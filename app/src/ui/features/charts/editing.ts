@@ -197,6 +197,7 @@ export const editing = {
     this.objClipFresh = false
     if (this.clip) this.clip.active = false
     const thumb = this.renderChartImage(chart)
+    this.lastCopiedSize = { w: chart.w, h: chart.h }
     this.clipAdd({ kind: 'chart', label: copyLabel(chart), chart: copyOf(this.chartClip), thumb })
     void this.offerPicture(thumb, carryDrawings(this.sheet, [chart], []))
     if (cut) this.deleteChart()

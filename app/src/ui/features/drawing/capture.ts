@@ -11,7 +11,7 @@ import { toast } from '../../widgets/index.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */
-const RIM = 4
+export const RIM = 4
 /** Largest side of a picture of cells, in pixels at 100% zoom. */
 const MOST = 4000
 /** Pixels of a picture of cells to one at 100% zoom, and how many it has in all at most. */
@@ -36,13 +36,14 @@ function canvasOf(w: number, h: number): CanvasRenderingContext2D {
 }
 
 /** A picture of an object as it stands on the sheet: turned, with room for shadows and tips. */
-function portrait(app: App, o: DrawingObject, scale: number): string {
+function portrait(app: App, o: DrawingObject, scale: number): [picture: string, size: { w: number; h: number }] {
   const frame = around({ x: 0, y: 0, w: o.w, h: o.h }, o.rot)
   const rim = 12 + (o.kind === 'shape' && /Callout/.test(o.shape) ? o.h * 0.15 : 0)
-  const ctx = canvasOf((frame.w + 2 * rim) * scale, (frame.h + 2 * rim) * scale)
+  const size = { w: Math.ceil(frame.w + 2 * rim), h: Math.ceil(frame.h + 2 * rim) }
+  const ctx = canvasOf(size.w * scale, size.h * scale)
   const box = { x: (rim - frame.x) * scale, y: (rim - frame.y) * scale, w: o.w * scale, h: o.h * scale }
   drawObject(ctx, { ...o, hidden: false }, box, scale, { app, sheet: app.sheet })
-  return ctx.canvas.toDataURL('image/png')
+  return [ctx.canvas.toDataURL('image/png'), size]
 }
 
 const operations = {
@@ -133,10 +134,10 @@ const operations = {
     const [first] = this.selectedObjs()
     const chart = this.sheet.charts.find(({ id }) => id === this.selChart)
     if (first) {
-      await this.keepPicture(portrait(this, first, 2))
+      await this.keepPicture(...portrait(this, first, 2))
       toast('The object was copied as a picture.')
     } else if (chart) {
-      await this.keepPicture(this.renderChartImage(chart))
+      await this.keepPicture(this.renderChartImage(chart), { w: chart.w, h: chart.h })
       toast('The chart was copied as a picture.')
     } else await this.copyCellsAsPicture()
   },
@@ -159,7 +160,7 @@ const operations = {
     toast('The cells were copied as a picture.')
   },
   /** Remembers a picture for Paste as Picture and offers it to other programs. */
-  async keepPicture(this: App, picture: string, size: { w: number; h: number } | null = null): Promise<void> {
+  async keepPicture(this: App, picture: string, size: { w: number; h: number }): Promise<void> {
     this.lastCopiedPicture = picture
     this.lastCopiedSize = size
     this.clipAdd({ kind: 'picture', label: 'Picture', src: picture, thumb: picture })

@@ -13,6 +13,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
+import { RIM } from './capture.ts'
 import { addAll } from './objects.ts'
 import { safeObject } from './pictures.ts'
 import { placeOf } from './scene.ts'
@@ -97,7 +98,8 @@ const operations = {
   },
   copyObjs(this: App, cut = false): void {
     const selected = this.selectedObjs()
-    if (selected.length === 0) return
+    const [first] = selected
+    if (!first) return
     const { sheet } = this
     this.objClip = selected.map(o => {
       const { x, y } = placeOf(sheet, o)
@@ -106,7 +108,9 @@ const operations = {
     this.objClipFresh = true
     this.chartClipFresh = false
     if (this.clip) this.clip.active = false
-    const thumb = this.renderObjImage(selected[0]!, 2)
+    const thumb = this.renderObjImage(first, 2)
+    // Half of the pixels that the picture has, with those around the object.
+    this.lastCopiedSize = { w: first.w + RIM, h: first.h + RIM }
     const [only] = selected.length === 1 ? selected : []
     const label = only ? (only.name ?? only.kind) : `${selected.length} objects`
     this.clipAdd({ kind: 'objects', label, objs: copyOf([...this.objClip]), thumb })
