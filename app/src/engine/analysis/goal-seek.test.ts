@@ -31,3 +31,15 @@ test('the value found is the round one, where that is as good', () => {
     assert.match(sheet.getCell(0, 0)!.input!, typeof input === 'string' ? new RegExp(`^${input}$`) : input, formula)
   }
 })
+
+test('a result that depends on itself is told as the sheet shows it', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.iterative = { enabled: true, max: 100, change: 0.001 }
+  for (const [c, input] of ['0.1', '=A1*(1000+C1)/2', '=900+B1'].entries()) wb.setInput(sheet, 0, c, input)
+  const found = seekGoal({ sheet, r1: 0, c1: 1 }, { sheet, r1: 0, c1: 0 }, 300)
+  assert.deepEqual([found?.ok, found?.value], [true, sheet.getValue(0, 1)])
+  assert.ok(Math.abs(Number(found?.value) - 300) < 0.01, String(found?.value))
+  wb.recalc(true)
+  assert.ok(Math.abs(Number(sheet.getValue(0, 1)) - 300) < 0.01)
+})

@@ -1,7 +1,6 @@
 // Goal Seek: finds the value of one cell for which a formula gives a wanted result.
 import { numToText, round15 } from '../core/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
-import { markDependents } from '../workbook/marking.ts'
 import { Trials } from '../workbook/trials.ts'
 
 const MOST_ROUNDS = 100
@@ -134,6 +133,6 @@ export function seekGoal(target: CellRef, changing: CellRef, goal: number): Goal
   }
   if (!found) return null
   wb.setValue(sheet, r, c, Number(numToText(round15(found.x))), { recalc: false, keepFormat: true })
-  markDependents(wb)
+  wb.finishResults(true)
   return { ok: found.ok, value: read() }
 }

@@ -314,6 +314,8 @@ export const computeAll = (wb: Workbook, cells: CellList): void => atOnce(comput
 
 function* computingAll(wb: Workbook, cells: CellList, compute: Computing): Generator<void> {
   wb.stoppedArrays.clear()
+  // Circles that are computed again have to settle again.
+  if (wb.iterative.enabled) forgetCircles(wb)
   const settled = new Set(wb.circles)
   yield* compute(wb, cells)
   if (wb.iterative.enabled && wb.circles.size !== settled.size) {

@@ -152,3 +152,25 @@ test("after a change of one cell, formulas that don't read it keep their results
     [10, 0, 3, 1],
   )
 })
+
+test('circles that are meant settle in each trial, and afterwards are where they were', () => {
+  // Interest on the average of a debt, which the interest raises; entries that are added up; an amount that was kept.
+  const wb = typed({ A1: 1000, A2: 0.1, B1: '=A2*(A1+B2)/2', B2: '=A1+B1-100', C1: '=1/(A2-0.3)+C2*0', C2: '=C1*0' })
+  wb.iterative = { enabled: true, max: 100, change: 1e-9 }
+  wb.setInput(wb.sheets[0]!, 3, 0, '=IF(A4=0,A2,A4)')
+  wb.setInput(wb.sheets[0]!, 4, 0, '=A5+A2')
+  wb.recalc(true)
+  wb.setInput(wb.sheets[0]!, 1, 0, 0.2)
+  const shown = (): CellValue[] => ['B1', 'B2', 'C1', 'A4', 'A5'].map(at => valueAt(wb, at))
+  const before = shown()
+  const trials = trialsOf(wb, 'A2')
+  for (const rate of [0.05, 0.3, 1, 0.5]) {
+    trials.write([rate])
+    const interest = (rate * 950) / (1 - rate / 2)
+    assert.ok(Math.abs(Number(valueAt(wb, 'B1')) - interest) < 1e-6, `${rate}: ${valueAt(wb, 'B1')}`)
+    const other = valueAt(wb, 'C1')
+    if (rate !== 0.3) assert.ok(Math.abs(Number(other) - 1 / (rate - 0.3)) < 1e-6, `${rate}: ${other}`)
+  }
+  trials.end()
+  assert.deepEqual(shown(), before)
+})

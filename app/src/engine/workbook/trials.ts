@@ -1,6 +1,7 @@
 // Trial runs: what would the results be if these cells held other values? Goal Seek, Solver and data tables
 // ask thousands of times a second. Values are put straight into the cells, and only formulas that are
 // read are computed, in the order that the trial before has found.
+import { ERR, Matrix } from '../core/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { markDirtyFrom } from './marking.ts'
@@ -33,6 +34,9 @@ function changed({ sheet, r, c }: Cell): void {
   sheet.dropColCache(c, c, r)
   sheet.noteChange()
 }
+
+/** Whether a formula fills other cells, too, or has no room for them. */
+const isArray = ({ result }: Cell): boolean => result instanceof Matrix || result === ERR.SPILL
 
 const rectOf = ({ sheet, r, c }: Cell): SheetRect => ({ sheet, r1: r, c1: c, r2: r, c2: c })
 
@@ -70,6 +74,8 @@ export class Trials {
   private written = false
   /** Whether the readers of a cell are all known: no formula finds what it reads by itself. */
   private readonly isPlain: boolean
+  /** Where circles take steps, each trial begins with the results of before: they may count, or have met an error. */
+  private readonly results: ReadonlyMap<Cell, Cell['result']>
 
   constructor(wb: Workbook, cells: readonly TrialCell[]) {
     this.wb = wb
@@ -83,6 +89,8 @@ export class Trials {
     const marked = new Set([...changing.filter(cell => cell.formula), ...markDirtyFrom(rects)])
     for (const cell of this.inputCells) marked.delete(cell)
     this.dependents = [...marked]
+    const stepping = wb.iterative.enabled ? this.dependents.filter(cell => !isArray(cell)) : []
+    this.results = new Map(stepping.map(cell => [cell, cell.result]))
     this.markAgain(this.dependents)
     wb.computed = this.computed
   }
@@ -126,6 +134,7 @@ export class Trials {
     this.markAgain(computed)
     this.computed = []
     wb.computed = this.computed
+    for (const [cell, result] of this.results) if (!isArray(cell)) cell.result = result
     if (wb.iterative.enabled) computeAll(wb, this.dependents)
     else for (const cell of computed) if (cell.dirty) computeCell(wb, cell)
   }
@@ -141,6 +150,11 @@ export class Trials {
     }
     this.markAgain(this.computed)
     this.markAgain(this.dependents)
+    for (const [cell, result] of this.results) {
+      if (isArray(cell)) continue
+      cell.result = result
+      cell.dirty = false
+    }
     computeAll(wb, [...this.inputCells, ...this.dependents, ...this.computed])
   }
 }
