@@ -29,6 +29,10 @@ test('Flash Fill does for the column what its examples show', () => {
     ],
     [['Paid 3/5/2026|3/5/2026', 'Paid 3/6/2026'], 'B2', ['3/5/2026', '3/6/2026'], '1'],
     [['AB-123|123', 'CD-045', 'none'], 'B2', ['123', '45', ''], '1'],
+    // A number in a text is all of it, and codes keep their zeros.
+    [['12kg|12', '7.5kg', '-3.25kg', '1,250kg', '0.5kg'], 'B2', ['12', '7.5', '-3.25', '1250', '0.5'], '4'],
+    [['10115 Berlin|10115', '01067 Dresden'], 'B2', ['10115', "'01067"], '1'],
+    [["030-99 12|'0309912", "'030.9988", 'tel 0309977'], 'B2', ["'0309912", "'0309988", "'0309977"], '2'],
   ]
   for (const [rows, active, column, count] of cases) {
     const { app, notices } = fakeHost()

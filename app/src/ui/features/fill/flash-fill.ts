@@ -24,6 +24,9 @@ const partsOf = (text: string): string[] => (/[,;]/.test(text) ? text.split(/[,;
 
 const PHONE = /\(?(\d{3})\)?[\s.-]?(\d{3})[\s.-]?(\d{4})/
 
+/** A text with one number in it, which isn't a code that begins with 0. */
+const LONE_NUMBER = /^\D*?((?:(?<!\S)-)?(?:0|[1-9]\d{0,2}(?:,\d{3})+|[1-9]\d*)(?:\.\d+)?)\D*$/
+
 /** What a text may be turned into; the first way that fits all examples is taken. */
 const TRANSFORMS: readonly Transform[] = [
   // Where commas part a text, they do it more surely than blanks: "von der Heide, Anna Lena".
@@ -41,6 +44,8 @@ const TRANSFORMS: readonly Transform[] = [
   (_, words) => words.map(word => `${initial(word)}.`).join(''),
   text => text.split('@')[0]!,
   text => text.split('@')[1] ?? '',
+  // A number may have a sign and decimals: 12kg, 7.5kg.
+  text => LONE_NUMBER.exec(text)?.[1] ?? text.replace(/\D/g, ''),
   text => text.replace(/\D/g, ''),
   text => text.replace(/\d/g, '').trim(),
   (_, words) => `${words.at(-1) ?? ''}, ${words[0] ?? ''}`,
@@ -51,11 +56,12 @@ const TRANSFORMS: readonly Transform[] = [
   },
 ]
 
-const apply = (transform: Transform, text: string): string =>
-  transform(
-    text,
-    text.split(/[\s,;]+/).filter(word => word !== ''),
-  )
+const wordsOf = (text: string): string[] => text.split(/[\s,;]+/).filter(word => word !== '')
+
+const apply = (transform: Transform, text: string): string => transform(text, wordsOf(text))
+
+/** Whether a word of a text is a code that a number would shorten: the 01067 of "01067 Dresden". */
+const isCode = (word: string, text: string): boolean => /^0\d+$/.test(word) && wordsOf(text).includes(word)
 
 interface Example {
   source: string
@@ -151,8 +157,10 @@ const operations = {
       const pattern = patternIn(examples)
       if (!pattern) continue
       const results = blanks.flatMap(row => {
-        const text = apply(pattern.transform, textAt(sheet, row, source))
-        return text === '' ? [] : [{ row, text, value: pattern.areNumbers ? numberOr(text, pattern.areDates) : text }]
+        const whole = textAt(sheet, row, source)
+        const text = apply(pattern.transform, whole)
+        const isNumber = pattern.areNumbers && !isCode(text, whole)
+        return text === '' ? [] : [{ row, text, value: isNumber ? numberOr(text, pattern.areDates) : text }]
       })
       const rects = [{ r1: blanks[0] ?? r, c1: c, r2: blanks.at(-1) ?? r, c2: c }]
       const fill = (): true => {
