@@ -58,6 +58,8 @@ const isLikeAbove = (sheet: Sheet, r: number, c: number): boolean => {
  */
 function goingAlong(sheet: Sheet, column: FilledBeside, isKnown: boolean): ColumnBeside | null {
   const { c1, r1, r2, hasTotal } = column
+  // A table has its own ways to grow.
+  if (sheet.tables.some(table => overlaps(table, column))) return null
   const least = leastRows(sheet, c1, r1, r2)
   const end = isLikeAbove(sheet, r2 + 1, c1) ? r2 + 1 : r2
   const isAboutAll = r2 > r1 || isKnown || end > r2
