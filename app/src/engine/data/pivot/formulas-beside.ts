@@ -1,13 +1,12 @@
 // Formulas that people filled right beside a report, one for each item: a margin, a share, a running total. They go on
 // beside the rows that the report has now, what stands beside its total goes along with that, and what reads all of
 // them reads these. Nothing else that was typed is written over or taken away.
-import { MAX_COLS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
 import { areaOf, holdsCell, joined, overlaps, rectAround } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { moveContents, writeValues } from '../../edit/blocks/index.ts'
+import { sidesOf, typedBeside } from '../../edit/lists/beside.ts'
 import { asIn, formulaIn, refsOf, rowRead, writeFormula } from '../../edit/lists/shared-formulas.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Growth, growReaders } from '../../workbook/growing.ts'
@@ -58,8 +57,6 @@ const isLikeAbove = (sheet: Sheet, r: number, c: number): boolean => {
  */
 function goingAlong(sheet: Sheet, column: FilledBeside, isKnown: boolean): ColumnBeside | null {
   const { c1, r1, r2, hasTotal } = column
-  // A table has its own ways to grow.
-  if (sheet.tables.some(table => overlaps(table, column))) return null
   const least = leastRows(sheet, c1, r1, r2)
   const end = isLikeAbove(sheet, r2 + 1, c1) ? r2 + 1 : r2
   const isAboutAll = r2 > r1 || isKnown || end > r2
@@ -73,13 +70,11 @@ function hasLabels(sheet: Sheet, c: number, first: number, last: number): boolea
   return texts.length > 1 && texts.every(text => typeof text === 'string') && new Set(texts).size === texts.length
 }
 
-/** The columns right beside a report that hold something, up to the first blank one. */
-function columnsBeside(sheet: Sheet, out: Rect): number[] {
-  const c1 = out.c2 + 1
-  const filled = sheet.filled().columnsIn({ ...out, c1, c2: MAX_COLS - 1 })
-  const end = filled.findIndex((c, i) => c !== c1 + i)
-  return end < 0 ? filled : filled.slice(0, end)
-}
+/** The columns right beside a report that hold something, up to the first blank one or another table. */
+const columnsBeside = (sheet: Sheet, out: Rect): number[] =>
+  sidesOf(sheet, out, area => !overlaps(area, out))
+    .filter(({ c1 }) => c1 > out.c2)
+    .flatMap(({ c1, c2 }) => numbersFrom(c1, c2))
 
 /** The first and the last row of a report's items; null while it shows none. */
 function itemRows(sheet: Sheet, pivot: Pivot): Pick<Rect, 'r1' | 'r2'> | null {
@@ -176,18 +171,13 @@ function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): boo
  * these entries stand beside another row then, or beside none: they stay in their cells.
  */
 export function noteRemarks(sheet: Sheet, pivot: Pivot): () => number {
-  const { out } = pivot
-  const columns = out ? columnsBeside(sheet, out) : []
-  if (!out || columns.length === 0) return () => 0
+  const typed = pivot.out ? typedBeside(sheet, pivot.out) : []
+  if (typed.length === 0) return () => 0
   const rowsNow = (): Lines => new ReportLines(sheet, pivot).rows
-  const { keys, first } = rowsNow()
-  if (first > out.r2) return () => 0
-  const remarks = cellsIn(sheet, { r1: first, c1: columns[0]!, r2: out.r2, c2: columns.at(-1)! }).filter(
-    cell => cell.hasInput && !cell.isFormula,
-  )
-  const noted = remarks.map(({ r, c }) => ({ r, c, key: keys[r] }))
+  const { first, keys } = rowsNow()
+  const noted = typed.flatMap(({ r, c }) => (r < first ? [] : { r, c, key: keys[r] }))
   return () => {
-    const now = noted.length > 0 ? rowsNow().keys : []
+    const { keys: now } = rowsNow()
     return noted.filter(({ r, c, key }) => sheet.getCell(r, c)?.hasInput && now[r] !== key).length
   }
 }

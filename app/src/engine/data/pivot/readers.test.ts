@@ -182,6 +182,16 @@ test('formulas beside a report stay where others read them, or where something s
   }
 })
 
+test('formulas beside the second of two reports are about that one', () => {
+  const { wb, sheet, pivot, type, inputAt } = report()
+  const other = newPivot(wb, pivot.src, { r: 2, c: 2 }, { rows: ['Region'], vals: [{ f: 'Sales' }] })
+  sheet.pivots.push(other)
+  wb.batch(() => writePivot(planPivot(sheet, other)))
+  for (const r of [4, 5, 6, 7]) type(sheet, `E${r}`, `=D${r}*2`)
+  layOutAgain(sheet, { hidden: { Region: ['East', 'West'] } })
+  assert.equal(inputAt(sheet, 'E6'), '=D6*2')
+})
+
 test('the difference to the row above is that of the rows which show, and begins below the first one', () => {
   const { sheet, layOut, add, type, inputAt } = report()
   for (const r of [5, 6]) type(sheet, `C${r}`, `=B${r}-B${r - 1}`)

@@ -12,7 +12,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
  * What lies left and right of some records, as far as each column holds something in their rows and isn't owned
  * otherwise.
  */
-function sidesOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, isOwned: (area: Rect) => boolean): Rect[] {
+export function sidesOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, isOwned: (area: Rect) => boolean): Rect[] {
   const filled = new Set(sheet.filled().columnsIn({ r1, r2, c1: 0, c2: MAX_COLS - 1 }))
   const owned = [...sheet.tables, ...sheet.pivots.flatMap(shownRects)].filter(isOwned)
   const isFree = (c: number): boolean => filled.has(c) && !owned.some(area => overlaps(area, { r1, c1: c, r2, c2: c }))
