@@ -113,11 +113,11 @@ class WebTable {
     )
   }
 
-  /** Pixels of blank cells beside one, up to the next that has something; null where none has. */
-  private roomBeside(r: number, c: number, step: 1 | -1): number | null {
+  /** Pixels of blank cells between a cell and the next one that has something; null when that lies further off. */
+  private roomBeside(r: number, c: number, step: 1 | -1, needed: number): number | null {
     const { sheet, area } = this
     let room = 0
-    for (let col = c + step; col >= area.c1 && col <= area.c2; col += step) {
+    for (let col = c + step; col >= area.c1 && col <= area.c2 && room < needed; col += step) {
       if (!isBlank(sheet, r, col) || sheet.mergeAt(r, col)) return room
       room += sheet.colWidth(col)
     }
@@ -126,12 +126,12 @@ class WebTable {
   /** Ends a text that runs over blank cells before the next one that has something of its own. */
   private clipped({ r, cols }: HtmlCell, { display, style, align }: CellLook, width: number): string {
     const text = display?.text ?? ''
-    const left = align === 'left' ? null : this.roomBeside(r, cols[0]!, -1)
-    const right = align === 'right' ? null : this.roomBeside(r, cols.at(-1)!, 1)
-    const room = width + Math.min(left ?? Infinity, right ?? Infinity)
     // Hardly a letter is wider than its font is high.
-    const isShort = text.length * (style.size ?? DEFAULT_SIZE) * PIXELS_A_POINT <= room
-    if (room === Infinity || isShort || this.app.grid.textWidth(text, cssFont(style)) <= room - INSET) return ''
+    if (text.length * (style.size ?? DEFAULT_SIZE) * PIXELS_A_POINT <= width - INSET) return ''
+    const needed = this.app.grid.textWidth(text, cssFont(style)) + INSET - width
+    const left = align === 'left' ? null : this.roomBeside(r, cols[0]!, -1, needed)
+    const right = align === 'right' ? null : this.roomBeside(r, cols.at(-1)!, 1, needed)
+    if (left === null && right === null) return ''
     const sides = [EDGE, right ?? BEYOND, EDGE, left ?? BEYOND]
     return `clip-path:inset(${sides.map(side => `${-side}px`).join(' ')})`
   }
