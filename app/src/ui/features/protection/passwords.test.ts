@@ -169,3 +169,21 @@ test('what is typed while the password of a sheet is tested goes into its cells'
   for (const key of ['p', 'w', 'Enter', 'T', 'e', 'a', 'Enter']) await page.keyboard.press(key)
   await page.waitForFunction(() => app.sheet.getValue(0, 0) === 'Tea' && !app.dialogs.anyOpen)
 })
+
+test('nobody takes the cells that people may fill in away from a protected sheet', async () => {
+  const page = await openPage()
+  const left = async (isProtected: boolean): Promise<number> => {
+    await page.evaluate(isProtected => {
+      app.sheet.allowRanges = [{ title: 'Hours', range: { r1: 1, c1: 3, r2: 5, c2: 3 } }]
+      app.sheet.protection = isProtected ? {} : null
+      void app.allowEditRanges()
+    }, isProtected)
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click()
+    await page.clock.runFor(50)
+    return page.evaluate(() => {
+      app.dialogs.closeAll()
+      return app.sheet.allowRanges.length
+    })
+  }
+  assert.deepEqual([await left(true), await left(false)], [1, 0])
+})
