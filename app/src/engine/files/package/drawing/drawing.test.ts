@@ -142,6 +142,22 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
   }
 })
 
+test('icons, and ink in a group, are pictures for other programs and themselves again here', async () => {
+  const wb = new Workbook()
+  const at = { anchor: { r: 2, c: 2, dx: 0, dy: 0 }, w: 72, h: 72 }
+  const icon: DrawingObject = { kind: 'icon', id: 'i', name: 'Phone', icon: 'phone', fill: '#ff0000', ...at }
+  const strokes = [{ tool: 'pen' as const, color: '#d93025', width: 2, points: [0, 0, 50, 50] }]
+  const ink: DrawingObject = { kind: 'ink', id: 'k', name: 'Tick', iw: 60, ih: 60, strokes, ...at }
+  const place = { gx: 0, gy: 0, gw: 72, gh: 72 }
+  const group: DrawingObject = { kind: 'group', id: 'g', cw: 72, ch: 72, children: [{ ...ink, ...place }], ...at }
+  wb.sheets[0]!.objects = [icon, group]
+  const options = { iconPng: () => PIXEL }
+  assert.match((await savedParts(wb, options)).get('xl/drawings/drawing1.xml')!, /<xdr:pic>[\s\S]*<xdr:pic>/)
+  const [first, second] = (await reopened(wb, options)).sheets[0]!.objects as [DrawingObject, GroupObject]
+  assert.partialDeepStrictEqual(first, { kind: 'icon', name: 'Phone', icon: 'phone', fill: '#ff0000', ...at })
+  assert.partialDeepStrictEqual(second.children[0], { kind: 'ink', name: 'Tick', iw: 60, ih: 60, strokes, ...place })
+})
+
 /** Opens a drawing part of these anchors. */
 async function opened(anchors: string, parts: { [path: string]: string } = {}): Promise<Workbook['sheets'][0]> {
   const wb = await openParts({

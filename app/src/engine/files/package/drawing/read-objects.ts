@@ -334,7 +334,17 @@ function cropFrom(fill: XmlNode | undefined): Pick<PictureObject, 'crop'> {
   return Object.values(crop).some(side => side > 0) ? { crop } : {}
 }
 
+/** An icon or ink that was written as a picture; null for all others. */
+function drawnFrom({ rich, ...common }: Common & { rich?: unknown }): DrawingObject | null {
+  if (!isRecord(rich) || !isRecord(rich.data)) return null
+  const { type, data } = rich
+  const isWhole = type === 'icon' ? typeof data.icon === 'string' : type === 'ink' && Array.isArray(data.strokes)
+  return isWhole ? ({ ...data, ...UNPLACED, ...common, kind: type } as DrawingObject) : null
+}
+
 function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): DrawingObject | null {
+  const drawn = drawnFrom(common)
+  if (drawn) return drawn
   const properties = kid(node, 'spPr')
   const blip = kid(kid(node, 'blipFill'), 'blip')?.attrs
   const rel = blip?.get('embed')

@@ -181,12 +181,19 @@ function bytesOf(base64: string): Uint8Array | null {
   }
 }
 
+/** What the picture of an object was made from; icons, and ink in groups, are pictures for other programs. */
+function sourceOf(o: DrawingObject): PictureObject['rich'] {
+  if (o.kind === 'pic') return o.rich
+  if (o.kind === 'icon') return { type: 'icon', data: { icon: o.icon, fill: o.fill } }
+  return o.kind === 'ink' ? { type: 'ink', data: { iw: o.iw, ih: o.ih, strokes: o.strokes } } : undefined
+}
+
 /**
  * What a picture was made from. A file in it is a part of its own, which the element names: other programs refuse
  * drawings with attributes of many megabytes.
  */
 function richXml(o: DrawingObject, out: DrawingWriting | null): string {
-  const rich = o.kind === 'pic' ? o.rich : undefined
+  const rich = sourceOf(o)
   if (!rich) return ''
   const field = FILE_FIELDS.get(rich.type)
   const file = field && isRecord(rich.data) ? rich.data[field] : undefined
