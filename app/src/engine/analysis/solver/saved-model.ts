@@ -13,7 +13,7 @@ export const splitRefs = (text: string): string[] => text.match(/(?:'(?:[^']|'')
 
 export const withSheet = (text: string, quotedSheet: string): string =>
   splitRefs(text)
-    .map(ref => `${quotedSheet}!${ref.trim()}`)
+    .map(ref => (ref.includes('!') ? ref.trim() : `${quotedSheet}!${ref.trim()}`))
     .join(',')
 
 export const noSheet = (text: string): string =>

@@ -259,6 +259,30 @@ test('a Solver model is kept in names that nobody sees', async () => {
   assert.equal(again.names.size, 0)
 })
 
+test('a Solver model names fixed cells in the file, however they were typed', async () => {
+  const wb = bookOf({ A1: '=B1*2' })
+  wb.addSheet('Limits')
+  wb.defineName('Plan', '=Sheet1!$B$1:$B$3')
+  const cons = [
+    { lhs: 'Plan', rel: '<=', rhs: 'Limits!A1:A3' },
+    { lhs: 'B1', rel: '>=', rhs: '=C1*2' },
+    { lhs: 'b1', rel: 'int', rhs: 'integer' },
+  ] as const
+  wb.sheets[0]!.solver = { ...newModel(), obj: 'A1', vars: 'Plan,D1:D2', cons }
+  const text = (await savedParts(wb)).get('xl/workbook.xml')!
+  const filed = (name: string) => new RegExp(`"solver_${name}"[^>]*>([^<]*)<`).exec(text)?.[1]
+  assert.deepEqual(['opt', 'adj', 'lhs1', 'rhs1', 'lhs2', 'rhs2', 'lhs3', 'rhs3'].map(filed), [
+    "'Sheet1'!$A$1",
+    "'Sheet1'!$B$1:$B$3,'Sheet1'!$D$1:$D$2",
+    "'Sheet1'!$B$1:$B$3",
+    "'Limits'!$A$1:$A$3",
+    "'Sheet1'!$B$1",
+    'Sheet1!$C$1*2',
+    "'Sheet1'!$B$1",
+    '&quot;integer&quot;',
+  ])
+})
+
 test('rows that are hidden down to the end of the sheet take no room in the file', async () => {
   const wb = bookOf({ A1: '1', A5: '5' })
   wb.sheets[0]!.hiddenRows.add(3, 1_048_575).add(1)
