@@ -441,7 +441,12 @@ test('the Selection pane names, hides and orders what lies on the sheet', async 
   await page.keyboard.press('Enter')
   await pane.getByRole('row', { name: 'Frame' }).dragTo(pane.getByText('Oval 1'), { targetPosition: { x: 5, y: 2 } })
   assert.deepEqual(await names(), ['Frame', 'Oval 1'])
+  await pane.getByRole('row', { name: 'Frame' }).click()
   await pane.getByRole('button', { name: 'Hide Frame' }).click()
+  // What is typed next belongs to the cells again.
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 5)
   assert.deepEqual(await objects('name', 'hidden'), [
     [70, 24, 180, 112, 'Frame', true],
     [134, 44, 180, 112, 'Oval 1', null],

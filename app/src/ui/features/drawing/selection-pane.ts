@@ -30,6 +30,12 @@ function setHidden(app: App, drawings: readonly Drawing[], hidden: boolean): voi
       else Reflect.deleteProperty(o, 'hidden')
     }
   })
+  // What is typed next is not meant for something that nobody sees.
+  if (hidden) {
+    const left = app.selObjs.filter(id => !ids.has(id))
+    if (left.length < app.selObjs.length) app.selectObjs(left)
+    if (app.selChart !== null && ids.has(app.selChart)) app.selectChart(null)
+  }
   app.grid.invalidate()
   app.renderSelPane()
 }
