@@ -182,6 +182,16 @@ test('a dialog for several objects changes what was changed in it, and leaves th
   )
 })
 
+test('after a size in the ribbon, the keys are those of the object again', async () => {
+  await page.evaluate(() => app.selectObjs([app.addShapeBetween('rect', 1, 1, 4, 2).id]))
+  const [[x, y, w] = []] = (await objects()) as number[][]
+  await page.getByRole('tab', { name: 'Shape Format' }).click()
+  await page.locator('.objectSizes').getByLabel('Height').fill('2')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  assert.deepEqual(await objects(), [[x, y! + 8, w, 192]])
+})
+
 test('a picture is cropped by its black handles while it stays in its place, and gets everything back', async () => {
   await page.evaluate(async () => {
     const ctx = document.createElement('canvas').getContext('2d')!

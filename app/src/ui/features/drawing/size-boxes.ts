@@ -42,6 +42,15 @@ const operations = {
         if (to > 0) this.objAct(label, o => resize(o, side, to, isLocked(o)))
         else this.showObjSize()
       })
+      box.addEventListener('keydown', event => {
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        event.preventDefault()
+        event.stopPropagation()
+        if (event.key === 'Escape') box.value = ''
+        // What was typed counts as soon as the keyboard is back at the objects.
+        this.grid.canvas.focus()
+        this.showObjSize()
+      })
       sizeBoxes[side] = box
       return el('label', null, `${label}:`, box)
     }
