@@ -36,7 +36,6 @@ export function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   const isBelow = edge < rows.r1
   // Right below headings, 1, 2 and 3 are amounts.
   if (!isBelow && !goesOnAbove(sheet, rows) && detectHeader(sheet, { ...rows, r2: edge })) return false
-  let filled = 0
   let alike = 0
   let isNamed = false
   let hasNumber = false
@@ -49,7 +48,6 @@ export function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
     isNamed ||= isTextBelow && alike === 0
     hasText ||= isTextBelow
     hasNumber ||= kind === 'number' && known === 'number'
-    filled++
     // Texts above a list may as well be its headings.
     if ((isBelow || kind === 'number') && kind === known) alike++
   }
@@ -57,7 +55,7 @@ export function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   // make a record of what begins with A-77 below article 1024.
   if (isNamed && alike < 2) return false
   // "Source" and the name of it are a remark.
-  return hasText ? hasNumber : alike > 0 || (isBelow && filled > 1)
+  return hasText ? hasNumber : alike > 0
 }
 
 /** Whether some rows hold something in the columns of some rectangles. */

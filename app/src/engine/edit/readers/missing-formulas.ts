@@ -1,6 +1,5 @@
 // Records between or beside others that lack formulas which those share, such as the balance of a cash book.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { sameRect } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -83,31 +82,29 @@ function withoutFormulas(sheet: Sheet, rows: Rect): Rect | null {
   return null
 }
 
-/** Groups of rows without any formula that are looked at. */
-const MOST_GROUPS = 20
+/** Parts of many written rows that are looked at. */
+const MOST_PARTS = 20
 
 /**
- * The same for some of many records that were written at once: those beside which nothing stands, because their rows
- * were inserted before a longer edition came, or emptied.
+ * The parts of many written rows beside which nothing stands, because they were inserted before a longer edition of their
+ * list came, or emptied.
  */
-function someWithoutFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
+function partsAlone(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect[] {
   const region = r1 === r2 ? null : currentRegion(sheet, r1, c1)
-  if (!region) return null
+  if (!region) return []
   const beside = [
     { r1, c1: region.c1, r2, c2: c1 - 1 },
     { r1, c1: c2 + 1, r2, c2: region.c2 },
   ]
   const filled = new Set(beside.flatMap(part => sheet.filled().within(part)).flatMap(({ rows }) => rows))
-  let groups = 0
-  for (let r = r1; r <= r2 && filled.size > 0 && groups < MOST_GROUPS; r++) {
+  const parts: Rect[] = []
+  for (let r = r1; r <= r2 && filled.size > 0 && parts.length < MOST_PARTS; r++) {
     if (filled.has(r)) continue
     const first = r
     while (r < r2 && !filled.has(r + 1)) r++
-    const found = withoutFormulas(sheet, { r1: first, c1, r2: r, c2 })
-    if (found) return found
-    groups++
+    parts.push({ r1: first, c1, r2: r, c2 })
   }
-  return null
+  return parts
 }
 
 /**
@@ -115,10 +112,9 @@ function someWithoutFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | nul
  * that; null without any.
  */
 export function lackingFormulas(sheet: Sheet, cells: Rect): Rect | null {
-  const all = withThoseInserted(sheet, cells)
-  return (
-    withoutFormulas(sheet, all) ??
-    (sameRect(all, cells) ? null : withoutFormulas(sheet, cells)) ??
-    someWithoutFormulas(sheet, cells)
-  )
+  for (const rows of new Set([withThoseInserted(sheet, cells), cells, ...partsAlone(sheet, cells)])) {
+    const records = withoutFormulas(sheet, rows)
+    if (records) return records
+  }
+  return null
 }
