@@ -27,6 +27,7 @@ import { tables } from './sheet/tables.ts'
 import { validations } from './sheet/validations.ts'
 import { sheetView } from './sheet/view.ts'
 import { customViews, sheetViewsOfViews } from './views.ts'
+import { watchedCells, watches } from './watches.ts'
 import type { PackageWriting, SheetWriting } from './writing.ts'
 
 /**
@@ -101,6 +102,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   sheetViewsOfViews,
   protection,
   scenarios,
+  watchedCells,
   links,
   conditionalFormats,
   validations,
@@ -151,6 +153,7 @@ export const BOOK_FEATURES: readonly BookFeature[] = [
   dataModel,
   pivotTablesAndSlicers,
   customViews,
+  watches,
   ownItems,
   keptParts,
 ]

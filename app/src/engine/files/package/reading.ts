@@ -6,6 +6,7 @@ import type { Warnings } from '../../core/warnings.ts'
 import type { XmlNode } from '../../core/xml.ts'
 import type { Node } from '../../types.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { UnpackBeside } from './arriving-part.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
@@ -80,6 +81,8 @@ export interface SheetExtras {
   afSpec?: XmlNode
   /** `customSheetView` elements. */
   csv?: XmlNode[]
+  /** Cells of the sheet whose values stay in view. */
+  watched?: CellPos[]
   /** Paths of the sheet's pivot table, slicer and timeline parts. */
   pivots: string[]
   slicerParts: string[]

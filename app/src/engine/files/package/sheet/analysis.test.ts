@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { addWatches } from '../../../analysis/watches.ts'
 import { fillDataTable } from '../../../analysis/what-if/data-tables.ts'
 import { refilter } from '../../../edit/filter/refilter.ts'
 import { Workbook } from '../../../index.ts'
@@ -129,4 +130,22 @@ test('packages carry data tables, which fill again', async () => {
   assert.deepEqual([again.getValue(4, 1), again.getValue(5, 1)], [10, 14])
   const { id: _own, ...saved } = sheet.dataTables[0]!
   assert.deepEqual(again.dataTables, [saved])
+})
+
+test('packages carry the cells of the Watch Window, which follow changes of the sheet', async () => {
+  const wb = listOf(['Total', 1], ['Rest', 2])
+  const [sheet] = wb.sheets
+  const other = wb.addSheet('Other')
+  addWatches(wb, sheet!, { r1: 0, c1: 1, r2: 1, c2: 1 })
+  addWatches(wb, other, { r1: 4, c1: 2, r2: 4, c2: 2 })
+  const watched = ({ sheets, props }: Workbook): unknown =>
+    props.watches?.map(({ s, r, c }) => [sheets.findIndex(({ uid }) => uid === s), r, c])
+  const once = await reopened(wb)
+  once.insertRows(once.sheets[0]!, 1, 1)
+  const expected = [
+    [0, 0, 1],
+    [0, 2, 1],
+    [1, 4, 2],
+  ]
+  assert.deepEqual([watched(once), watched(await reopened(once))], [expected, expected])
 })
