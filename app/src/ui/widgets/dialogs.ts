@@ -5,10 +5,10 @@ import { messageOf } from '../../engine/core/texts.ts'
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
-import { pressAgain } from './again.ts'
+import { doAgain, pressAgain } from './again.ts'
 import { areDialogsBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
-import { isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
+import { doAfterKeptKeys, isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { $, $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
@@ -232,6 +232,23 @@ function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog): void {
   footer.before(el('p', { class: 'muted', role: 'status' }, 'What you go on typing is entered after this message.'))
 }
 
+const PRESSES = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
+
+/**
+ * Notes which cells are pressed behind a message. What is returned is called when something is typed for them: they are
+ * pressed again before that. By itself such a press does nothing.
+ */
+function aimBehind({ grid }: App, mask: HTMLElement): () => void {
+  const presses: (() => void)[] = []
+  for (const type of PRESSES) {
+    mask.addEventListener(type, event => {
+      const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !mask.contains(element))
+      if (event.target === mask && below === grid.canvas) presses.push(() => doAgain(event, below))
+    })
+  }
+  return () => presses.splice(0).forEach(doAfterKeptKeys)
+}
+
 export class Dialogs {
   readonly app: App
   /** Open dialogs, the latest last. */
@@ -300,6 +317,7 @@ export class Dialogs {
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
     const later = options.interrupts ? keepForLater(() => this.app.editor.leaveRefused()) : null
+    const aim = later && aimBehind(this.app, mask)
     const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
     let isFocused = false
     const takeFocus = (): void => {
@@ -330,8 +348,10 @@ export class Dialogs {
       }
       if (rests()) return
       if (this.stack.at(-1) !== open || isBeside(event) || areDialogsBusy()) return
-      if (later && isTypedOn(event)) keepTyped(event, open)
-      else takeKey(event, open)
+      if (aim && isTypedOn(event)) {
+        aim()
+        keepTyped(event, open)
+      } else takeKey(event, open)
     }
     makeMovable(box, bar)
     addEventListener('keydown', onKey, true)

@@ -146,6 +146,33 @@ test('what is pasted comes before an entry that a double-click or the formula ba
   }
 })
 
+test('a cell that is pressed behind a message gets what is typed next', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 7, 1, 'old')
+    app.selectCell(3, 2)
+    app.grid.canvas.focus()
+  })
+  const type = async (text: string): Promise<void> => {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await type('=*2')
+  await page.getByRole('alertdialog').waitFor()
+  await pressCell(page, 5, 1)
+  await type('one')
+  await pressCell(page, 7, 1, 2)
+  await type('er')
+  await pressCell(page, 9, 1)
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.sel.active.r === 8)
+  assert.deepEqual(await page.evaluate(() => [...app.sheet.iterValues({ r1: 0, c1: 0, r2: 20, c2: 20 })]), [
+    [3, 2, '=*2'],
+    [5, 1, 'one'],
+    [7, 1, 'older'],
+  ])
+})
+
 test('who types on in the blank workbook while a file comes loses no key', async () => {
   const page = await openPage()
   await page.evaluate(() => {
