@@ -186,3 +186,30 @@ test('lines are known again after rows and columns came, went and moved', () => 
     assert.equal(saved(), expected)
   }
 })
+
+test('lines get a field for a new column, whether they have something there or not', () => {
+  const text = 'name,tel\nAdams,030\n"Brown",\n\nCarter\n'
+  const cases: [change: (sheet: Sheet) => unknown, expected: string][] = [
+    [
+      sheet => {
+        sheet.wb.setInput(sheet, 0, 2, 'mobile')
+        sheet.wb.setInput(sheet, 1, 2, '0171')
+      },
+      'name,tel,mobile\nAdams,030,0171\n"Brown",,\n\nCarter\n',
+    ],
+    [
+      sheet => {
+        sheet.wb.insertCols(sheet, 1, 1)
+        sheet.wb.setInput(sheet, 0, 1, 'room')
+        sheet.wb.setInput(sheet, 5, 0, 'Davis')
+      },
+      'name,room,tel\nAdams,,030\n"Brown",,\n\nCarter\nDavis\n',
+    ],
+    [sheet => sheet.wb.setStyle(sheet, 1, 4, { bold: true }), text],
+  ]
+  for (const [change, expected] of cases) {
+    const { sheet, saved } = opened(text)
+    change(sheet)
+    assert.equal(saved(), expected)
+  }
+})

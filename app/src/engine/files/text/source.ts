@@ -121,8 +121,13 @@ export class SourceLines {
     return sign && !isPhone(field) && this.#plain(field) !== field ? sign : undefined
   }
 
-  /** The text of a row, with the line end before it. `columns` is how many the sheet has. */
-  line(row: readonly string[], columns: number, isUnchanged: IsUnchanged): string {
+  /**
+   * The text of a row, with the line end before it. `columns` is how many the sheet has, and `filled` how many up to the
+   * last that holds something.
+   */
+  line(row: readonly string[], columns: { all: number; filled: number }, isUnchanged: IsUnchanged): string {
+    // Lines as long as the widest one stay so beside a new column: other programs refuse those that lack a field.
+    const width = columns.filled > this.#widest && filled(row) > 0 ? columns.filled : 0
     let place = this.#at
     let fields = this.#fields(place)
     if (!this.#saysSame(fields, row)) {
@@ -134,12 +139,14 @@ export class SourceLines {
       } else {
         place = this.#closest(place, row)
         this.#at = place + 1
-        return this.#after(this.#changed(place, row, this.#widest - columns, isUnchanged), this.#line(place))
+        const changed = this.#changed(place, row, { gone: this.#widest - columns.all, width }, isUnchanged)
+        return this.#after(changed, this.#line(place))
       }
     }
     this.#at = place + 1
     const line = this.#line(place)
-    return this.#after(line.slice(0, line.length - lineEndOf(line).length), line)
+    const more = fields.length < this.#widest ? 0 : Math.max(0, width - fields.length)
+    return this.#after(line.slice(0, line.length - lineEndOf(line).length) + this.#signs.separator.repeat(more), line)
   }
 
   /** What follows the last row: blank lines, and a line end if the file had one. */
@@ -231,16 +238,22 @@ export class SourceLines {
 
   /**
    * A new or changed row, in the manner of a line: the fields that are the same stay, and new ones are quoted like old
-   * ones. This many columns were deleted since.
+   * ones. So many columns were deleted since, or so many fields a line has that was as long as any.
    */
-  #changed(place: number, row: readonly string[], gone: number, isUnchanged: IsUnchanged): string {
+  #changed(
+    place: number,
+    row: readonly string[],
+    columns: { gone: number; width: number },
+    isUnchanged: IsUnchanged,
+  ): string {
     const { separator } = this.#signs
     const model = Math.min(place, Math.max(0, this.#blankFrom - 1))
     const line = this.#line(model)
     const bounds: number[] = []
     const fields = this.#fields(model, bounds)
     const written = (c: number): string => line.slice(bounds[2 * c], bounds[2 * c + 1])
-    const width = Math.max(fields.length - Math.max(0, gone), filled(row))
+    const least = fields.length < this.#widest ? 0 : columns.width
+    const width = Math.max(fields.length - Math.max(0, columns.gone), filled(row), least)
     return Array.from({ length: width }, (_, c) => {
       const now = row[c] ?? ''
       const own = fields[c]
