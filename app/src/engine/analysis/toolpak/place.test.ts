@@ -69,6 +69,11 @@ test('a shorter or narrower result leaves nothing of an earlier one, and what el
   correlate(4)
   correlate(3)
   assert.equal(shown() - before, 3 + 3 + 6)
+  const analyse = (groups: number): number => {
+    tools.writeOut(sheet, 40, 0, tools.anovaSingle(data(9, groups), { labels: true }), false)
+    return sheet.iterValues({ r1: 40, c1: 0, r2: 99, c2: 9 }).length
+  }
+  assert.deepEqual([analyse(3), analyse(6) > analyse(3), analyse(3)], [44, true, 44])
 })
 
 test('charts of a regression find their data, unless these stand in another workbook', () => {

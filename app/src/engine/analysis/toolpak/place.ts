@@ -16,27 +16,31 @@ const isFormula = (entry: Entry | undefined): entry is FormulaCell =>
 export const areaOfOut = (row: number, col: number, { h, w }: Out): Rect =>
   areaAt({ r: row, c: col }, Math.max(1, h), Math.max(1, w))
 
+/** Blank rows that lie between two tables of a result at most. */
+const MOST_BETWEEN = 3
+
 /**
- * The cells that results take, with those that go on below and beside them of an earlier, larger result: its last table
- * has the same headings in the same row, and a line below its end.
+ * The cells that results take, with those that go on below and beside them of an earlier, larger result: it has the same
+ * first headings in the same row, and as many tables.
  */
 export function areaToReplace(sheet: Sheet, row: number, col: number, out: Out): Rect {
   const area = areaOfOut(row, col, out)
-  const headings = Math.max(
-    -1,
-    ...[...out.st].map(([key, { borders }]) => (borders?.t ? Number.parseInt(key, 10) : -1)),
-  )
-  const top = row + headings
-  const isRepeated = out.cells[headings]?.every((entry, c) => entry === null || sheet.getValue(top, col + c) === entry)
+  const headings = new Set([...out.st].flatMap(([key, { borders }]) => (borders?.t ? Number.parseInt(key, 10) : [])))
+  const first = Math.min(...headings)
+  const top = row + first
+  const isRepeated = out.cells[first]?.every((entry, c) => entry === null || sheet.getValue(top, col + c) === entry)
   if (!isRepeated) return area
   let { r2, c2 } = area
   while (c2 + 1 < COLUMNS && sheet.getStyle(top, c2 + 1).borders?.t?.style === HEADER_LINE.borders.t.style) c2++
-  for (let r = top + 1; r < ROWS; r++) {
-    if (sheet.getStyle(r, col).borders?.b) {
+  let tables = headings.size
+  for (let r = top + 1, blank = 0; r < ROWS && (r <= r2 || blank <= MOST_BETWEEN); r++) {
+    const { borders } = sheet.getStyle(r, col)
+    if (borders?.b && !borders.t) tables--
+    if (tables === 0) {
       r2 = Math.max(r2, r)
       break
     }
-    if (r > r2 && sheet.getValue(r, col) === null) break
+    blank = sheet.getValue(r, col) === null ? blank + 1 : 0
   }
   return { ...area, r2, c2 }
 }
