@@ -206,6 +206,13 @@ export function fullSizeOf({ cols, rows }: SheetPlaces, { over }: Drawn): Size |
   return over && { w: cols.fullLength(over.c1, over.c2), h: rows.fullLength(over.r1, over.r2) }
 }
 
+/** The size of a drawing before it is turned, or that which it has when the cells under it show. */
+export function shownSizeOf(places: SheetPlaces, drawn: Drawn): Size {
+  const full = placementOf(drawn) === 'oneCell' ? undefined : fullSizeOf(places, drawn)
+  const { w, h } = full ?? drawn
+  return full && isSideways(asAnchored(drawn).rot) ? { w: h, h: w } : { w, h }
+}
+
 /**
  * Puts a drawing over the cells that are some rows down and columns to the right of those under it, on a sheet with the
  * places `now`; `full` is its size when these show. Among hidden cells it is hidden, too, until they show.

@@ -222,6 +222,41 @@ test('pictures in a list are filtered with their rows, and found again in a file
   assert.deepEqual(places(other), before)
 })
 
+test('an icon and ink in a hidden row are in the package that is saved meanwhile, in their own size', async () => {
+  const app = headlessApp()
+  app.sheet.rowHeights.set(2, 60)
+  const at = (c: number) => ({ anchor: { r: 2, c, dx: 5, dy: 5 }, w: 45, h: 35 })
+  const strokes = [{ tool: 'pen' as const, color: '#d93025', width: 2, points: [5, 5, 15, 30, 40, 2] }]
+  const objects: DrawingObject[] = [
+    { kind: 'icon', id: 'i', icon: 'phone', ...at(1) },
+    { kind: 'ink', id: 'k', iw: 45, ih: 35, strokes, ...at(3) },
+  ]
+  app.sheet.objects = structuredClone(objects)
+  select(app, 2, 0, 2, ALL_COLS)
+  app.hideRows()
+  const drawn: unknown[] = []
+  const iconPng = (o: unknown): string => {
+    const { w, h } = o as DrawingObject
+    drawn.push([w, Math.round(h)])
+    return 'data:image/png;base64,iVBORw0KGgo='
+  }
+  const other = headlessApp()
+  other.setWorkbook(await reopened(app.wb, { iconPng }))
+  assert.deepEqual(drawn, [
+    [45, 35],
+    [45, 35],
+  ])
+  select(other, 1, 0, 3, ALL_COLS)
+  other.unhideRows()
+  assert.deepEqual(
+    other.objList().map(({ kind, anchor, w, h }) => ({ kind, anchor, w, h })),
+    objects.map(({ kind, anchor, w, h }) => ({ kind, anchor, w, h })),
+  )
+  const [, ink] = other.objList()
+  const points = ink?.kind === 'ink' ? ink.strokes[0]!.points.map(Math.round) : []
+  assert.deepEqual(points, strokes[0]!.points)
+})
+
 test('damaged records of files keep nobody from resizing columns', () => {
   const app = appWith()
   const anchor = { r: 1, c: 1 }

@@ -4,7 +4,7 @@ import { esc, HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
 import { asChart, CX_TYPES, inPalette, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
-import { spanOf } from '../../../drawing/follow-cells.ts'
+import { shownSizeOf, spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
 import { anchorIn, placesIn, placesOf, type SheetPlaces } from '../../../drawing/pixel-places.ts'
 import type { CellPlacement, Chart, DrawingObject, GroupObject, ShapeObject } from '../../../drawing/records.ts'
@@ -193,7 +193,10 @@ class DrawingWriter implements DrawingWriting {
   }
 
   iconPng(o: DrawingObject): string | null {
-    return this.writing.out.options.iconPng?.(o) ?? null
+    // Members of groups have the size of their place there.
+    const { gw, gh } = o
+    const size = gw && gh ? { w: gw, h: gh } : shownSizeOf(this.places, o)
+    return this.writing.out.options.iconPng?.({ ...o, ...size }) ?? null
   }
   cellRef(ref: SheetRef): string {
     const sheet = sheetOfRef(this.writing.sheet, ref)
@@ -237,7 +240,9 @@ class DrawingWriter implements DrawingWriting {
       const element = out.kept.element({ xml, rels: relationshipsNow(own.kept, o) }, this.path, this.rels)
       return inChoice(this.anchor(o, cornersXml(this.places, covered), element), own.kept.requires)
     }
-    const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
+    // Among hidden cells it has no height, but it will again.
+    const content =
+      o.kind === 'ink' ? inkXml({ ...o, ...shownSizeOf(this.places, o) }, frame, this) : objXml(o, frame, this)
     return content && this.anchor(o, cornersXml(this.places, covered), content)
   }
   private anchor(drawn: Chart | DrawingObject, corners: string, content: string): string {
@@ -448,21 +453,23 @@ class DrawingReader {
     try {
       const xml = reading.get(reading.rels.get(part.attrs.get('id') ?? '')?.target ?? '')
       const xf = xfrmOf(part)
-      const placed = placedObject(anchor, xf, this.places, false)
-      const strokes = xml === null ? [] : inkmlToStrokes(xml, placed.w, placed.h)
+      const ink: DrawingObject = {
+        ...placedObject(anchor, xf, this.places, false),
+        kind: 'ink',
+        id: this.id(found.objects),
+        iw: 0,
+        ih: 0,
+        strokes: [],
+        ...namesIn(part),
+        ...turnIn(xf),
+        z: this.z,
+      }
+      this.follow(ink, anchor)
+      const { w, h } = shownSizeOf(this.places, ink)
+      const strokes = xml === null ? [] : inkmlToStrokes(xml, w, h)
       if (strokes.length > 0) {
-        found.objects.push({
-          ...placed,
-          kind: 'ink',
-          id: this.id(found.objects),
-          iw: placed.w,
-          ih: placed.h,
-          strokes,
-          ...namesIn(part),
-          ...turnIn(xf),
-          z: this.z++,
-        })
-        this.follow(found.objects.at(-1)!, anchor)
+        found.objects.push({ ...ink, iw: Math.round(w), ih: Math.round(h), strokes })
+        this.z++
       }
     } catch (failure) {
       reading.warnings.add("Some ink couldn't be read.", failure)
