@@ -26,7 +26,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { notices, toastOfCells } from '../../widgets/index.ts'
+import { toastOfCells } from '../../widgets/index.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 
 /** Milliseconds that the notices stay. */
@@ -137,9 +137,8 @@ const isBeingSaid = (app: App, { of }: TypingHint): boolean =>
 export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
   if (!hint || isBeingSaid(app, hint) || !isFirst(app, hint.kind)) return false
   const sheet = home && app.wb.sheetByUid(home.uid)
-  if (sheet) {
-    noteShown(app, hint.kind, home, { notice: toastOfCells(sheet, hint.text, READING_TIME) })
-  } else notices.show(hint.text, READING_TIME)
+  const notice = toastOfCells(sheet ?? app.sheet, hint.text, READING_TIME)
+  if (home) noteShown(app, hint.kind, home, { notice })
   return true
 }
 

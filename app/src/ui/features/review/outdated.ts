@@ -7,7 +7,7 @@ import type { Cell } from '../../../engine/workbook/cell.ts'
 import { partsElsewhere } from '../../../engine/workbook/known-sources.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { notices } from '../../widgets/index.ts'
+import { toastOfCells } from '../../widgets/index.ts'
 import { type ChangeFollower, changeFollowers } from '../../window/undo/index.ts'
 
 const SHOWN = 15_000
@@ -45,13 +45,13 @@ function tell(app: App, cells: readonly Cell[]): void {
   const linked = beginning(app, cells.filter(isLinked))
   if (linked) {
     const text = `${linked}: not all that is needed from another workbook is known here. Update Values in Edit Links reads it again.`
-    notices.show(text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
+    toastOfCells(app.sheet, text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
   }
   const unknown = beginning(
     app,
     cells.filter(cell => !isLinked(cell)),
   )
-  if (unknown) notices.show(`${unknown}: a function there isn't available.`, SHOWN)
+  if (unknown) toastOfCells(app.sheet, `${unknown}: a function there isn't available.`, SHOWN)
 }
 
 /** Calls something as soon as no formula waits for its result. */
