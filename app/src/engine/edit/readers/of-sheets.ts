@@ -7,7 +7,7 @@ import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** How much on other sheets reads these, one phrase for each kind, such as "7 formulas". */
-export function readersOf(sheets: readonly Sheet[]): string[] {
+export function countReaders(sheets: readonly Sheet[]): string[] {
   const [first] = sheets
   if (!first) return []
   const { wb } = first

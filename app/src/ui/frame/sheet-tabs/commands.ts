@@ -1,5 +1,5 @@
 // Commands on whole sheets: inserting, deleting, moving, copying, hiding and colouring them.
-import { readersOf } from '../../../engine/edit/readers/of-sheets.ts'
+import { countReaders } from '../../../engine/edit/readers/of-sheets.ts'
 import { copySheetCode } from '../../../engine/macros/project/documents.ts'
 import { codeChanged } from '../../../engine/workbook/macro-project.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
@@ -46,7 +46,7 @@ function completeCopy({ wb, selections }: App, sheet: Sheet, copy: Sheet): boole
 
 /** Asks before sheets with cells are deleted, and says what reads them. */
 async function mayDelete({ dialogs }: App, sheets: readonly Sheet[]): Promise<boolean> {
-  const readers = readersOf(sheets)
+  const readers = countReaders(sheets)
   if (readers.length === 0 && sheets.every(({ cells }) => cells.size === 0)) return true
   const names = inWords(sheets.map(({ name }) => `"${name}"`))
   const question = `Quintabel will permanently delete ${names}. Do you want to continue?`
