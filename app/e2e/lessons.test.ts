@@ -228,7 +228,8 @@ test('a lesson never takes the place of what the user made', async () => {
     ['text that is still being typed', () => type('mine'), 'money', false],
     ['nothing', () => page.evaluate(() => app.learn.start('money', { fresh: false })), 'chart', true],
     ['what was typed in a lesson', () => type('mine\n'), 'sort', true],
-    ['a list that was typed in a lesson', () => type('Ada\nBen\nCleo\nDan\nEva\nFinn\n'), 'money', false],
+    // The lesson may go on to its next step meanwhile.
+    ['a list that was typed in a lesson', () => type('Ada\nBen\nCleo\nDan\nEva\nFinn\n'.repeat(2)), 'money', false],
     ['a new lesson', () => page.evaluate(() => app.learn.start('money', { fresh: false })), 'sort', true],
     [
       'a practice sheet that was saved',
