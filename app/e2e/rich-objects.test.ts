@@ -206,3 +206,18 @@ test('a model is turned with the mouse and the arrow keys', async () => {
   const { data } = await last()
   assert.deepEqual([Number(data.yaw).toFixed(2), data.pitch], ['1.70', 1.5])
 })
+
+test('a diagram among hidden rows keeps its picture', async () => {
+  await insert('SmartArt')
+  await press('OK')
+  await closed()
+  const { src } = await last()
+  await page.evaluate(() => {
+    app.objAct('Placement', o => void (o.placement = 'twoCell'))
+    app.selectObjs([])
+    app.setSelection({ r1: 0, c1: 0, r2: 60, c2: 16_383 })
+    app.hideRows()
+  })
+  await page.clock.runFor(2000)
+  assert.ok((await last()).src === src)
+})

@@ -80,8 +80,9 @@ async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
   app.grid.invalidate()
 }
 
-/** Whether a picture was made for another size than its frame has. */
+/** Whether a picture was made for another size than its frame has. Among hidden cells it waits for these. */
 function isStretched(o: PictureObject): boolean {
+  if (o.over) return false
   const made = madeFor(o.src)
   const { w, h } = wholeSize(o)
   return made !== null && (Math.abs(made.w - w) > 1 || Math.abs(made.h - h) > 1)
