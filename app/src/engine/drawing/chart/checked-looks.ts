@@ -36,20 +36,29 @@ export type SliceLook = Pick<ChartLook, 'shade' | 'color'>
  * How the slices that a chart shows look, in their order. A new one between others takes the colour of none; one with
  * another name than before keeps that of its place. What a PivotChart doesn't show now comes back later.
  */
-export function sliceLooks(chart: Chart, slices: readonly NamedSlice[]): SliceLook[] {
+export function sliceLooks(chart: Chart, palette: readonly string[], slices: readonly NamedSlice[]): SliceLook[] {
   const looks = keptLooks(chart, 'slice')
   const others = chart.pivot ? [...looks.values()] : slices.flatMap(({ name }) => looks.get(name) ?? [])
   const given = new Set<unknown>(others.map(({ color }) => color))
-  const free = unused(others.map(({ shade }) => shade))
   const colors: readonly unknown[] = Array.isArray(chart.pointColors) ? chart.pointColors : []
-  return slices.map(({ name, place }) => {
+  const own = slices.map(({ name, place }) => {
+    const color = colors[place]
+    return !looks.has(name) && isColor(color) && !given.has(color) ? color : null
+  })
+  // Files give every slice a colour of its own: one of the palette is taken then.
+  const shades = palette.map(color => color.toLowerCase())
+  const taken = own.map(color => (color ? shades.indexOf(color.toLowerCase()) : -1))
+  const free = unused([...others.map(({ shade }) => shade), ...taken])
+  return slices.map(({ name, place }, i) => {
     const look = looks.get(name)
     if (look) return look
-    const color = colors[place]
-    return { shade: free(place), ...(isColor(color) && !given.has(color) && { color }) }
+    const shade = taken[i]! >= 0 ? taken[i]! : free(place)
+    return { shade, ...(own[i] && { color: own[i] }) }
   })
 }
 
 /** The colours of these slices. */
 export const sliceColors = (chart: Chart, palette: readonly string[], slices: readonly NamedSlice[]): string[] =>
-  sliceLooks(chart, slices).map(({ color, shade }) => (isColor(color) ? color : palette[shade % palette.length]!))
+  sliceLooks(chart, palette, slices).map(({ color, shade }) =>
+    isColor(color) ? color : palette[shade % palette.length]!,
+  )

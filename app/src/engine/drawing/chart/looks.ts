@@ -43,7 +43,7 @@ function namedSlices(chart: Chart, home: Sheet): (NamedSlice & SliceLook)[] {
   if (!isPie(chart.type)) return []
   const data = readChart(chart, home, home.wb.theme)
   const slices = shownSlices(data)
-  const looks = sliceLooks(chart, slices)
+  const looks = sliceLooks(chart, data.chart.colors, slices)
   const names = slices.map(({ name }) => name)
   const isOnly = (name: string, i: number): boolean => names.indexOf(name) === i && names.lastIndexOf(name) === i
   return slices

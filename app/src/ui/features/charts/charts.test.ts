@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
-import { readChart } from '../../../engine/drawing/chart/index.ts'
+import { readChart, sliceColor } from '../../../engine/drawing/chart/index.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { changeColor, resizeSource, switchTotal, totalsOf } from '../../../engine/edit/charts/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -384,6 +384,23 @@ test('what is said of single points goes with their cells', () => {
   assert.deepEqual(totalsOf(only(app), app.sheet), [0, 2])
   switchTotal(only(app), app.sheet, 1)
   assert.deepEqual(only(app).totals, [2, 3, 4])
+})
+
+test('a new slice has a colour of its own beside those that a file gave to the others', () => {
+  const app = appWithRows('Item|Sales', 'A|5', 'B|7', 'C|6')
+  app.selectCell(1, 0)
+  app.insertChart('pie', 'plain')
+  const colors = (): string[] => {
+    const data = readChart(only(app), app.sheet, app.wb.theme)
+    return [...data.series[0]!.values.keys()].map(i => sliceColor(data, i))
+  }
+  const before = colors()
+  only(app).pointColors = before
+  app.wb.insertRows(app.sheet, 2, 1)
+  app.wb.setInput(app.sheet, 2, 1, '4')
+  const [first, added, ...others] = colors()
+  assert.deepEqual([first, ...others], before)
+  assert.ok(!before.includes(added!))
 })
 
 test('the data of a chart are named as one range or several', () => {
