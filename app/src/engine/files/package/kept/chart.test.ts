@@ -114,6 +114,21 @@ test('kinds of charts that are drawn as others stay what they are when they are 
   }
 })
 
+test('the looks of single points go with their cells, and the rest of the series stays as it came', async () => {
+  const point = (number: number, look: string): string =>
+    `<c:dPt><c:idx val="${number}"/><c:bubble3D val="0"/><c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>${look}</c:spPr></c:dPt>`
+  const labels = '<c:dLbls><c:txPr/><c:showVal val="1"/></c:dLbls>'
+  for (const name of ['barChart', 'pieChart']) {
+    const series = `<c:ser><c:idx val="0"/>${point(1, '<a:effectLst/>')}${labels}<c:val><c:numRef><c:f>Sheet1!$A$1:$A$2</c:f></c:numRef></c:val></c:ser>`
+    const wb = await withChart(
+      `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><c:chart><c:plotArea><c:${name}>${series}</c:${name}></c:plotArea></c:chart></c:chartSpace>`,
+    )
+    wb.insertRows(wb.sheets[0]!, 1, 1)
+    const saved = (await savedParts(wb)).get(CHART)!
+    assert.ok(saved.includes(point(2, '<a:effectLst/>')) && saved.includes(labels), name)
+  }
+})
+
 test('waterfalls and their like keep the looks of their file when they are edited, and totals go with their cells', async () => {
   const made = new Workbook()
   const [sheet] = made.sheets

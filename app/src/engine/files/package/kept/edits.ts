@@ -122,16 +122,44 @@ class Merging {
     for (const { from, to } of nodes) this.edits.replace(from, to, '')
   }
 
-  /** Adds elements that the file's has none of; false where their place isn't known. */
-  private add(own: XmlNode, name: string, nodes: readonly XmlNode[]): boolean {
+  /** Where an element that the file's has none of must stand; null where that isn't known. */
+  private placeFor(own: XmlNode, name: string): number | null {
     const order = ORDERS[own.name]?.split(' ') ?? []
     const inside = insideOf(this.own, own)
     const place = order.indexOf(name)
-    if (place < 0 || !inside) return false
+    if (place < 0 || !inside) return null
     const earlier = own.children.findLast(child => order.includes(child.name) && order.indexOf(child.name) < place)
-    const at = earlier?.to ?? inside.from
-    this.put(at, at, nodes)
-    return true
+    return earlier?.to ?? inside.from
+  }
+  /** Adds elements that the file's has none of; false where their place isn't known. */
+  private add(own: XmlNode, name: string, nodes: readonly XmlNode[]): boolean {
+    const at = this.placeFor(own, name)
+    if (at !== null) this.put(at, at, nodes)
+    return at !== null
+  }
+
+  /**
+   * Brings the looks of single points up to date, which have numbers. Those that the file has go along to other points;
+   * false where their place isn't known.
+   */
+  private points(own: XmlNode, old: XmlNode, now: XmlNode): boolean {
+    const numbered = (node: XmlNode): Map<string, XmlNode> =>
+      new Map(kids(node, 'dPt').map(point => [kid(point, 'idx')?.attrs.get('val') ?? '', point]))
+    const lookOf = (text: string, point: XmlNode): string =>
+      text.slice(point.from, point.to).replace(/<c:idx\b[^>]*>/, '')
+    const [mine, olds, news] = [numbered(own), numbered(old), numbered(now)]
+    const places = new Map([...olds].map(([number, point]) => [lookOf(this.before, point), number]))
+    const texts = [...news].map(([number, point]) => {
+      const before = olds.get(number)
+      const isSame = before !== undefined && this.isSame(before, point)
+      const from = mine.get(isSame ? number : (places.get(lookOf(this.after, point)) ?? ''))
+      if (!from) return isSame ? '' : cutOut(this.after, point, this.around)
+      return this.own.slice(from.from, from.to).replace(/(idx\s+val=")\d+/, `$1${number}`)
+    })
+    const all = [...mine.values()]
+    const at = all[0]?.from ?? this.placeFor(own, 'dPt')
+    if (at !== null) this.edits.replace(at, all.at(-1)?.to ?? at, texts.join(''))
+    return at !== null
   }
 
   /** A new background shows behind the points, too, unless these have a colour of their own. */
@@ -150,6 +178,7 @@ class Merging {
       return true
     }
     if (olds.length === news.length && olds.every((one, i) => this.isSame(one, news[i]!))) return true
+    if (name === 'dPt') return this.points(own, old, now)
     if (name === 'spPr' && own.name === 'chartSpace') this.uncover(own, now)
     // Labels that series have of their own would hide the change.
     if (name === 'dLbls') this.remove(kids(own, 'ser').flatMap(one => kids(one, name)))
