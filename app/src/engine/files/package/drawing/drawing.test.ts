@@ -158,6 +158,19 @@ test('icons, and ink in a group, are pictures for other programs and themselves 
   assert.partialDeepStrictEqual(second.children[0], { kind: 'ink', name: 'Tick', iw: 60, ih: 60, strokes, ...place })
 })
 
+test('whether proportions are kept, and that an object has no effect, come back from a package', async () => {
+  const wb = new Workbook()
+  const at = { anchor: { r: 2, c: 2, dx: 0, dy: 0 }, w: 72, h: 72 }
+  const objects = [true, false].flatMap(isOn => [
+    { kind: 'pic', id: `p${isOn}`, src: PIXEL, lockAspect: isOn, effects: {}, ...at },
+    { kind: 'shape', id: `s${isOn}`, shape: 'rect', ...(isOn && { lockAspect: true, effects: {} }), ...at },
+  ])
+  wb.sheets[0]!.objects = structuredClone(objects) as DrawingObject[]
+  const looks = (list: readonly object[]): unknown[] =>
+    list.map(o => ['lockAspect', 'effects'].map(field => Reflect.get(o, field)))
+  assert.deepEqual(looks((await reopened(wb)).sheets[0]!.objects), looks(objects))
+})
+
 /** Opens a drawing part of these anchors. */
 async function opened(anchors: string, parts: { [path: string]: string } = {}): Promise<Workbook['sheets'][0]> {
   const wb = await openParts({

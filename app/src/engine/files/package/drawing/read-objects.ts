@@ -17,7 +17,7 @@ import { isRecord } from '../../../workbook/plain-data.ts'
 import { unescapedAddress } from '../opened-parts.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
-import { isOn } from '../reading.ts'
+import { isOff, isOn } from '../reading.ts'
 import { parseRef } from './chart-references.ts'
 import { readTxBody } from './read-text.ts'
 import { ANGLE, colorElement, colorOf, EMU_POINT, findDeep, pixelsIn, SHARE } from './units.ts'
@@ -82,6 +82,9 @@ const DASHES: ReadonlyMap<string, LineDash> = new Map([
   ['lgDash', 'longDash'],
   ['lgDashDot', 'longDash'],
 ])
+
+/** Says that an object keeps its proportions. */
+const LOCK = 'noChangeAspect'
 
 const rounded = (value: number): number => Math.round(value * 100) / 100
 export function xfrmOf(properties: XmlNode | undefined): Transform {
@@ -186,7 +189,8 @@ function effectsOf(properties: XmlNode | undefined, { themeMap }: DrawingReading
   const shadow = kid(list, 'outerShdw') !== undefined
   const halo = kid(list, 'glow')
   const glow = halo && (colorOf(halo, themeMap) ?? '#f6b26b')
-  return shadow || glow ? { effects: { ...(shadow && { shadow }), ...(glow && { glow }) } } : {}
+  const isNone = list?.children.length === 0
+  return shadow || glow || isNone ? { effects: { ...(shadow && { shadow }), ...(glow && { glow }) } } : {}
 }
 
 function fillOf(
@@ -346,6 +350,7 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
   const drawn = drawnFrom(common)
   if (drawn) return drawn
   const properties = kid(node, 'spPr')
+  const locks = kid(kid(kid(node, 'nvPicPr'), 'cNvPicPr'), 'picLocks')
   const blip = kid(kid(node, 'blipFill'), 'blip')?.attrs
   const rel = blip?.get('embed')
   const path = reading.rels.get(rel ?? '')?.target
@@ -368,7 +373,7 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
     src,
     ...cropFrom(kid(node, 'blipFill')),
     // Diagrams, maps and the like are laid out again in every size.
-    lockAspect: !isRecord(common.rich) || KEEPS_SHAPE.has(String(common.rich.type)),
+    lockAspect: isRecord(common.rich) ? KEEPS_SHAPE.has(String(common.rich.type)) : !isOff(locks?.attrs.get(LOCK)),
     ...(kid(properties, 'prstGeom')?.attrs.get('prst') === 'roundRect' && { rounded: true }),
     ...(line && { line, ...(lineW !== undefined && { lineW }) }),
     ...effectsOf(properties, reading),
@@ -425,6 +430,7 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
   const isKnown = (ALL_SHAPES as readonly string[]).includes(preset) && !isLine(preset)
   if (!isKnown) reading.remarks.add(NEAREST)
   const textCell = parseRef(node.attrs.get('textlink'))
+  const own = kid(kid(node, 'nvSpPr'), 'cNvSpPr')
   const shape: ShapeObject = {
     ...UNPLACED,
     ...common,
@@ -435,7 +441,8 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
     ...(!isKnown && { prst: preset }),
     ...fillOf(node, properties, reading),
     ...lineOf(node, properties, reading),
-    ...(isOn(kid(kid(node, 'nvSpPr'), 'cNvSpPr')?.attrs.get('txBox')) && { textBox: true }),
+    ...(isOn(own?.attrs.get('txBox')) && { textBox: true }),
+    ...(isOn(kid(own, 'spLocks')?.attrs.get(LOCK)) && { lockAspect: true }),
     ...(ownPart(kid(kid(node, 'nvSpPr'), 'cNvPr'), 'button') && { button: true }),
     ...effectsOf(properties, reading),
   }

@@ -157,7 +157,8 @@ function effectsXml({ effects }: Pick<ShapeObject, 'effects'>): string {
     const color = tag('a:prstClr', { val: 'black' }, tag('a:alpha', { val: '40000' }))
     return tag('a:effectLst', {}, tag('a:outerShdw', shadow, color))
   }
-  if (!effects?.glow) return ''
+  // An empty list is no effect at all, where the theme would have one.
+  if (!effects?.glow) return effects ? tag('a:effectLst') : ''
   const color = tag('a:srgbClr', { val: hex6(effects.glow) }, tag('a:alpha', { val: '60000' }))
   return tag('a:effectLst', {}, tag('a:glow', { rad: '101600' }, color))
 }
@@ -281,7 +282,8 @@ function pictureElement(
   const isRounded = o.kind === 'pic' && o.rounded === true
   const look = o.kind === 'pic' ? (o.line ? lineXml(o) : '') + effectsXml(o) : ''
   const cells = pictured && tag('a:extLst', {}, tag('a:ext', { uri: CAMERA_URI }, pictured))
-  const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: 1 }) + cells)
+  const isFree = o.kind === 'pic' && !o.rich && o.lockAspect === false
+  const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: isFree ? 0 : 1 }) + cells)
   const properties = transformXml(o, box) + preset(isRounded ? 'roundRect' : 'rect') + look
   return tag(
     'xdr:pic',
@@ -316,7 +318,8 @@ function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWrit
 function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
   const properties = transformXml(o, box) + outline + fillXml(o, out) + lineXml(o) + effectsXml(o)
-  const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
+  const locks = 'lockAspect' in o && o.lockAspect === true ? tag('a:spLocks', { noChangeAspect: 1 }) : ''
+  const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }, locks))
   return `<xdr:sp macro="${macroXml(o)}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(out.withText(o))}</xdr:sp>`
 }
 
