@@ -115,15 +115,17 @@ export class ListReaders {
   }
 }
 
-/** The last of some rows where a range of several rows ends; null without any. */
-export function lastRead(sheet: Sheet, rows: Readonly<Rect>): number | null {
-  let last = -1
+/** The rows from the first among some where a range of several rows begins to the last where one ends. */
+export function spanRead(sheet: Sheet, rows: Readonly<Rect>): { first: number; last: number } {
+  let [first, last] = [Infinity, -1]
   for (const index of [sheet.depCells, sheet.bigDeps]) {
-    index.eachTouching(rows, ({ r2: end, isOneRow }) => {
-      if (!isOneRow && end <= rows.r2) last = Math.max(last, end)
+    index.eachTouching(rows, ({ r1, r2, isOneRow }) => {
+      if (isOneRow) return
+      if (r1 >= rows.r1) first = Math.min(first, r1)
+      if (r2 <= rows.r2) last = Math.max(last, r2)
     })
   }
-  return last < 0 ? null : last
+  return { first, last }
 }
 
 /** Whether a formula reads a row in some columns together with others. Whole columns say nothing about a list. */

@@ -17,7 +17,7 @@ import { tableAboveTotals } from '../tables/growing.ts'
 import { opensGroup, sumsUpBelow } from './chapters.ts'
 import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
 import { lackingFormulas } from './missing-formulas.ts'
-import { isReadAmongOthers, ListReaders, lastRead, type Reading } from './of-lists.ts'
+import { isReadAmongOthers, ListReaders, type Reading, spanRead } from './of-lists.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -67,8 +67,10 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   const readers = new ListReaders(sheet)
   const found = besideGroup(sheet, cells) ?? beside(readers, cells, true) ?? aboveList(readers, cells)
   if (found && found.end !== null) return found
-  const last = found ? null : lastRead(sheet, cells)
-  if (last !== null && last < cells.r2) return beside(readers, { ...cells, r1: last + 1 }, true)
+  const { first, last } = found || cells.r1 === cells.r2 ? { first: 0, last: -1 } : spanRead(sheet, cells)
+  if (last >= 0 && last < cells.r2) return beside(readers, { ...cells, r1: last + 1 }, true)
+  const above = first > cells.r1 && first <= cells.r2 ? aboveList(readers, { ...cells, r2: first - 1 }) : null
+  if (above) return above
   // What came in is missing from no total of what was paid, but the balance may be missing beside it.
   const records = lackingFormulas(sheet, cells)
   return records ? { sheet, records, growth: null, by: 'formulas', end: records.r2 } : found

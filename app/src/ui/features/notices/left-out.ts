@@ -126,7 +126,7 @@ function takeBack(app: App): void {
     else if (!now || isOpen(told) || told.state === 'begun') {
       forget(wb, told)
       // Other rows have come or gone, and it is still true of these.
-      if (now) tellLeftOut(app, sheet, now, now, told.places)
+      if (now) tellLeftOut(app, sheet, now, told.places)
     }
   }
 }
@@ -188,7 +188,7 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
 }
 
 /** Shows which records a list leaves out, with a button that takes them in. */
-function show(app: App, found: LeftOut, cells: Rect, written: Rect): HTMLElement | null {
+function show(app: App, found: LeftOut, cells: Rect): HTMLElement | null {
   const { sheet, records, by, end } = found
   // Formulas of a protected sheet stay as they are.
   if (sheet.protection) return toastOfCells(sheet, textOf(found), 8000)
@@ -199,23 +199,22 @@ function show(app: App, found: LeftOut, cells: Rect, written: Rect): HTMLElement
     app.withItsGroup(sheet.uid, INCLUDE, each => takeIn(app, each, missed))
     const now = app.wb.sheetByUid(sheet.uid)
     // Totals may leave out what is a record only now that it calculates as the others do.
-    const mayLackMore = by === 'formulas' || written.r1 < written.r2
-    if (now && mayLackMore && (leftOut(now, written) || unsummedIn(now, written))) tellLeftOut(app, now, written)
+    const mayLackMore = by === 'formulas' || cells.r1 < cells.r2
+    if (now && mayLackMore && (leftOut(now, cells) || unsummedIn(now, cells))) tellLeftOut(app, now, cells)
   }
   return toastOfCells(sheet, textOf(found), SHOWN, { label, run })
 }
 
 /**
- * Says which records among some cells that were just written a list leaves out, and offers to take them in. `written`
- * are all cells that were written with them: who has taken some records in hears of the next ones there. `places` are
+ * Says which records among some cells that were just written a list leaves out, and offers to take them in. `places` are
  * those where the records stood before.
  */
-export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells, places: Told['places'] = []): void {
+export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['places'] = []): void {
   const { uid } = sheet
   const { wb } = app
   // Of another list the same words are news.
   const last = toldOf(wb).findLast(told => told.uid === uid && told.rows.c1 <= cells.c2 && told.rows.c2 >= cells.c1)
-  const found = findLeftOut(sheet, cells, last) ?? (written === cells ? null : leftOut(sheet, written))
+  const found = findLeftOut(sheet, cells, last)
   const text = found ? textOf(found) : unsummedIn(sheet, cells)
   if (!text) return
   const rows = found?.records ?? cells
@@ -228,7 +227,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, written = cells
   }
   const say = (): HTMLElement | null =>
     found
-      ? show(app, found, cells, written)
+      ? show(app, found, cells)
       : toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
   const isTrue = (now: Sheet, place: Rect): boolean => {
     if (!found) return unsummedIn(now, place) !== null

@@ -31,21 +31,12 @@ function tellBeforeOthers({ c1, c2 }: Rect): void {
   )
 }
 
-/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it. */
-function addedRows(sheet: Sheet, area: Rect): Rect {
-  const span = sheet.filled().span(area)
-  if (!span) return area
-  if (span.r2 < area.r2) return { ...area, r1: span.r2 + 1 }
-  return span.r1 > area.r1 ? { ...area, r2: span.r1 - 1 } : area
-}
-
 /**
  * Notes what stands in an area that records will be written into. Call what this returns once they are there; `taken`
  * is where a table took them in, so that nothing leaves them out.
  */
 export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source): (taken: Rect | null) => void {
   const { from, isFill = false } = source
-  const added = addedRows(sheet, area)
   const tellTotals = noteTotals(app, sheet, area)
   const tellOlder = isFill || isOfSameRows(sheet, area, source) ? null : noteOlderRows(sheet, area)
   const tellValues = noteCopiedValues(sheet)
@@ -58,7 +49,7 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
     if (isBeforeOthers?.(area)) tellBeforeOthers(area)
     if (isFill) tellFilled(app, sheet, area)
     if (!taken) {
-      tellLeftOut(app, sheet, added, area)
+      tellLeftOut(app, sheet, area)
       tellTotals()
     }
     if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, taken ?? area, from.sheet)
