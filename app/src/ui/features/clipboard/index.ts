@@ -22,6 +22,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
+import { inputWaitsFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import type { SelectionSnapshot } from '../../window/undo/index.ts'
@@ -102,14 +103,17 @@ function isOverItself(app: App, clip: ClipRecord): boolean {
 /** Milliseconds of reading after which people think that nothing happens. */
 const LONG = 150
 
-/** Reads the clipboard. Where another window has copied much, this lasts: the user should wait for it. */
+/**
+ * Reads the clipboard, and has the user's next steps wait. Where another window has copied much, this lasts: it is said
+ * then.
+ */
 async function coveredIfLong<T>(app: App, reading: Promise<T>): Promise<T> {
   let cover: Cover | undefined
   const timer = setTimeout(() => {
     cover = coverWindow(app, PASTING, undefined, 0, { isEndless: true, keepsEntries: true })
   }, LONG)
   try {
-    return await reading
+    return await inputWaitsFor(reading)
   } finally {
     clearTimeout(timer)
     cover?.close()

@@ -13,7 +13,7 @@ import { atOnce } from '../../../engine/workbook/record.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
-import { inputWaitsFor } from '../../widgets/early-keys.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { inSlices } from '../../window/lasting.ts'
 import { copiedText, copying } from './copied-text.ts'
@@ -75,7 +75,7 @@ export async function unpacked(own: string | undefined): Promise<Carried | null>
   const data = packedIn(own)
   if (data === '') return null
   try {
-    return await inputWaitsFor(readPacked(data))
+    return await keysWaitFor(readPacked(data))
   } catch (failure) {
     console.error(failure)
     return null
@@ -161,19 +161,19 @@ const operations = {
   },
   /** All that is on the clipboard. */
   async clipboardContent(this: App): Promise<Partial<ClipContent>> {
-    await inputWaitsFor(this.clipComplete).catch(() => {})
-    return inputWaitsFor(this.api.clipRead()).catch(() => ({}))
+    await keysWaitFor(this.clipComplete).catch(() => {})
+    return keysWaitFor(this.api.clipRead()).catch(() => ({}))
   },
   /**
    * What is on the clipboard; `isWanted` when something is kept here that was copied in this window: that isn't read
    * back.
    */
   async clipboardNow(this: App, isWanted: boolean): Promise<OnClipboard> {
-    await inputWaitsFor(this.clipWritten).catch(() => {})
+    await keysWaitFor(this.clipWritten).catch(() => {})
     const { copyText } = this
     const mark = isWanted ? this.copyMark : ''
     // Without the system's clipboard, what was copied here is all there is.
-    const content = await inputWaitsFor(readWhole(this, mark)).catch(() => null)
+    const content = await keysWaitFor(readWhole(this, mark)).catch(() => null)
     if (!content) return isWanted ? { isOwn: true } : { isOwn: false }
     const { text = '', html, image, own } = content
     // An empty clipboard is no copy of ours.
