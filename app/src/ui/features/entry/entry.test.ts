@@ -8,7 +8,7 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, copyTo, inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/notices.ts'
 import { mistakeIn } from './typed-text.ts'
 
@@ -752,6 +752,39 @@ test('totals of hours show no times once the hours are numbers', () => {
     assert.equal(formats(), before, name)
     while (app.undo.redos.length > 0) app.doRedo()
     assert.equal(formats(), '|||||h" h"', name)
+  }
+})
+
+test('records that are added right below what is printed are on paper, too; remarks and totals are not', async () => {
+  const rows = ['Name|Team|Tel', 'a|Red|1', 'b|Blue|2', 'c|Red|3']
+  const cases: [entries: string, last: number, area?: string][] = [
+    ['d|Red|4', 4],
+    ['d|Blue', 4],
+    ['Call them all', 3],
+    ['Total||6', 3],
+    ['d||', 4, 'A1:A4'],
+    ['d|Red|4', 2, 'A1:C3'],
+  ]
+  const bill = ['Item|Day|Price', 'a|1|10', 'b|2|20', 'c|3|30', 'Total||=SUM(C2:C4)', 'Bank|12|34', 'Thank you']
+  for (const r of [4, 5, 6]) {
+    const app = appWithRows(...bill.slice(0, r + 1))
+    app.sheet.printArea = { r1: 0, c1: 0, r2: r, c2: 2 }
+    for (const [c, text] of ['Paid', '5', '60'].entries()) type(app, r + 1, c, text)
+    assert.equal(app.sheet.printArea.r2, r, 'notes below a bill')
+  }
+  const end = ({ sheet }: App): number | undefined => sheet.printArea?.r2
+  for (const [entries, last, area = 'A1:C4'] of cases) {
+    const app = appWithRows(...rows)
+    app.sheet.printArea = rect(area)
+    const before = end(app)
+    const cells = entries.split('|')
+    for (const [c, text] of cells.entries()) if (text) type(app, 4, c, text)
+    assert.equal(end(app), last, entries)
+    while (app.undo.undos.length > 0) app.doUndo()
+    assert.equal(end(app), before, 'undone')
+    const text = cells.join('\t')
+    await pasteText(app, 'A5', `${text}\n${text}`)
+    assert.equal(end(app), last === 4 ? 5 : last, `${entries} pasted`)
   }
 })
 
