@@ -15,9 +15,10 @@
 //   ../tables/growing.ts           copies of records read what the others of their table do
 import { MAX_COLS } from '../../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
-import type { Node, Rect, RefNode } from '../../types.ts'
+import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
+import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isSame, nameIn } from '../readers/by-place.ts'
 
@@ -254,25 +255,39 @@ export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | n
   return single
 }
 
+/** Whether a row stands in another list of the sheet than a record, above or below it. */
+function isInOtherList(sheet: Sheet, r: number, row: number, c: number): boolean {
+  const own = currentRegion(sheet, r, c)
+  return !own || row < own.r1 || row > own.r2
+}
+
 /**
- * Whether a shared formula would read another person's record of another sheet from a new row, where the others read
- * that of the same name, as what each member had last month: who is new has none there.
+ * Whether a shared formula would read another person's record of another list from a new row, where the others read that
+ * of the same name, as what each member had last month: who is new has none there.
  */
-export function readsSomeoneElse(sheet: Sheet, known: Known, { at, count, isInserted }: ListRows, r: number): boolean {
-  const elsewhere = refsOf(known.tree).flatMap(ref => {
-    const isOne = ref.sheet !== undefined && !ref.deleted && ref.kind !== 'cols' && !ref.ar1 && ref.r1 === ref.r2
-    const other = isOne ? sheetOf(ref, sheet) : null
-    return other && other !== sheet ? { other, row: ref.r1 } : []
-  })
-  if (elsewhere.length === 0) return false
-  const own = nameIn(sheet, r)
-  const home = isInserted && known.r >= at ? known.r + count : known.r
-  return elsewhere.some(({ other, row }) => {
-    const there = nameIn(other, row + r - known.r)
-    if (there === undefined) return false
-    // A row that was just inserted has no name yet: what belongs to the record below isn't its own.
-    const isOthers = own === undefined ? isSame(there, nameIn(sheet, at + count)) : !isSame(there, own)
-    return isOthers && isSame(nameIn(other, row), nameIn(sheet, home))
+export function readsSomeoneElse(sheet: Sheet, known: Known, rows: ListRows, r: number): boolean {
+  const { at, count, first, last, isInserted } = rows
+  /** Where a row of this sheet is now that new ones were inserted. */
+  const now = (row: number): number => (isInserted && row >= at ? row + count : row)
+  const isOthers = (name: CellValue | undefined): boolean => {
+    if (name === undefined) return false
+    const own = nameIn(sheet, r)
+    // A row that was just inserted has no name yet: what belongs to a record beside it isn't its own.
+    if (own === undefined) return [at - 1, at + count].some(row => isSame(name, nameIn(sheet, row)))
+    return !isSame(name, own)
+  }
+  return refsOf(known.tree).some(ref => {
+    const { r1: row, c1 } = ref
+    if (ref.deleted || ref.kind === 'cols' || ref.ar1 || row !== ref.r2) return false
+    const other = ref.sheet === undefined ? sheet : sheetOf(ref, sheet)
+    if (!other || (other === sheet && (row === known.r || (row >= first && row <= last)))) return false
+    const there = other === sheet ? now(row) : row
+    const home = now(known.r)
+    return (
+      isOthers(nameIn(other, row + r - known.r)) &&
+      isSame(nameIn(other, there), nameIn(sheet, home)) &&
+      (other !== sheet || isInOtherList(sheet, home, there, c1))
+    )
   })
 }
 

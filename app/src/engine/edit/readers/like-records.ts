@@ -143,8 +143,8 @@ export function beginsShown(sheet: Sheet, { r2, c1, c2 }: Rect, edge: number, ra
 }
 
 /**
- * Whether a row above a list names all that some ranges add up: it holds the headings, whatever else was written there,
- * such as a rate beside them.
+ * Whether a row above a list names what some ranges add up: it holds the headings, whatever else was written there, such
+ * as a rate beside them. Hours and sizes may be numbers among them; what the records calculate is named by a text.
  */
 export function namesCounted(
   sheet: Sheet,
@@ -154,5 +154,7 @@ export function namesCounted(
 ): boolean {
   const counted = ranges.flatMap(({ c1, c2 }) => [...numbersFrom(c1, c2)])
   const numbers = counted.filter(c => typeof sheet.getValue(edge, c) === 'number')
-  return numbers.length > 0 && numbers.every(c => typeof sheet.getValue(r, c) === 'string')
+  const named = numbers.filter(c => typeof sheet.getValue(r, c) === 'string')
+  const isCalculated = (c: number): boolean => sheet.getCell(edge, c)?.isFormula === true
+  return named.length > 0 && (named.length === numbers.length || named.some(isCalculated))
 }

@@ -51,6 +51,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['w|5|6', 'x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B3:B4)'], 'B5', '3', null],
     // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
     [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
+    // Hours are headings where a text names the totals beside them.
+    [['Day|10|12||Sum', 'Mon|5|6||=SUM(B2:C2)', 'Tue|7|8||=SUM(B3:C3)', '|=SUM(B2:B3)|||=SUM(E2:E3)'], 'D1', '14', null],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
@@ -1895,6 +1897,44 @@ test('who is new gets nothing that somebody else had on the sheet of last month'
       `${name} ${isThere}`,
     )
   }
+})
+
+test('who is new gets nothing that somebody else had in the list of last year below', t => {
+  const heard = listen(t)
+  const names = ['Al', 'Bo', 'Di']
+  const cases: [row: number, isThere: boolean, growth: string][] = [
+    [5, false, ''],
+    [3, false, ''],
+    [3, true, '=B3/B11-1'],
+  ]
+  for (const [row, isThere, growth] of cases) {
+    const now = names.map((name, i) => `${name}|${i + 5}|=B${i + 2}/B${i + 9}-1|=B${i + 2}*2`)
+    const app = appWithRows('2027|Sum|Growth|Twice', ...now, '', '', '', '2026|Sum', ...names.map(name => `${name}|4`))
+    if (isThere) {
+      app.wb.insertRows(app.sheet, 9, 1)
+      typeRows(app, 'A10', ['Ed|3'])
+    }
+    app.selectCell(row - 1, 0)
+    app.insertRows()
+    type(app, `A${row}`, 'Ed')
+    type(app, `B${row}`, '7')
+    app.selectCell(20, 0)
+    heard().act()
+    assert.deepEqual(inputsOf(app, `A${row}:D${row}`), [`Ed|7|${growth}|=B${row}*2`])
+  }
+})
+
+test('who sorts a list right after a new record hears of its missing formulas where it stands then', t => {
+  const heard = listen(t)
+  const app = appWithRows('Name|Worth|Twice', 'Lion|12|=B2*2', 'Ceres|18|=B3*2', 'Queen|7|=B4*2')
+  type(app, 'A5', 'Arms')
+  type(app, 'B5', '9')
+  app.selectCell(1, 0)
+  app.sortQuick(1)
+  const { said, act } = heard()
+  assert.equal(said, missingIn(2))
+  act()
+  assert.deepEqual(inputsOf(app, 'A2:C3'), ['Arms|9|=B2*2', 'Ceres|18|=B3*2'])
 })
 
 test('who is added to a list of crosses lacks the count of them, and a heading lacks nothing', t => {

@@ -8,7 +8,7 @@ import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/reader
 import { unsummedIn } from '../../../engine/review/hints/unsummed.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { followers } from '../../../engine/workbook/structure.ts'
+import { cellFollowers, followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
@@ -85,14 +85,18 @@ const MOST_TIMES = 3
 const toldIn = new WeakMap<Workbook, readonly Told[]>()
 const toldOf = (wb: Workbook): readonly Told[] => toldIn.get(wb) ?? []
 
-followers.push(shift => {
-  for (const told of toldOf(shift.wb)) {
-    if (told.uid !== shift.sheet.uid) continue
-    const moved = told.places.flatMap(place => shift.rect(place) ?? [])
+/** Notes where the rows went of which something is said on a sheet. */
+function follow(sheet: Sheet, now: (rect: Rect) => Rect | null): void {
+  for (const told of toldOf(sheet.wb)) {
+    if (told.uid !== sheet.uid) continue
+    const moved = told.places.flatMap(place => now(place) ?? [])
     const news = moved.filter(place => !told.places.some(known => sameRect(known, place)))
     told.places = [...told.places, ...news].slice(-MOST_PLACES)
   }
-})
+}
+followers.push(shift => follow(shift.sheet, rect => shift.rect(rect)))
+// Who enters a record and sorts the list at once hears of it where it stands then.
+cellFollowers.push(follow)
 
 /** Where something is true now that was said of some rows: where they went last, unless that was undone. */
 function placeNow(sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | undefined {

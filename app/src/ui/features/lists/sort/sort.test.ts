@@ -276,6 +276,25 @@ test('sorting tells which references to other sheets did not stay with their rec
   }
 })
 
+test('sorting tells which references to another list of the sheet did not stay with their records', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [rows: string[], isTold: boolean][] = [
+    [['Zoe|5|=B2/B7', 'Ann|4|=B3/B8'], true],
+    [['Zoe|5|=B2/$B$7', 'Ann|4|=B3/$B$8'], false],
+    [['Ann|5|=B2/B8', 'Zoe|4|=B3/B7'], false],
+    // Nobody is compared with herself.
+    [['Zoe|5|=B2/B8', 'Ann|4|=B3/B7'], false],
+  ]
+  for (const [rows, isTold] of cases) {
+    const app = appWithRows('2027|Sum|Growth', ...rows, '', '', '2026|Sum', 'Zoe|3', 'Ann|2')
+    app.selectCell(1, 0)
+    told.mock.resetCalls()
+    app.sortQuick(1)
+    const text = String(told.mock.calls[0]?.arguments)
+    assert.equal(/such as B7 read other cells now.* write \$B\$7,/.test(text), isTold, rows[0])
+  }
+})
+
 test('sorting by what is calculated from the record above tells that it has changed', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const fund = ['2022|100|120|=C2/B2-1', '2023|=C2|90|=C3/B3-1', '2024|=C3|180|=C4/B4-1', '2025|=C4|190|=C5/B5-1']
