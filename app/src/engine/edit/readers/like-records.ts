@@ -143,18 +143,20 @@ export function beginsShown(sheet: Sheet, { r2, c1, c2 }: Rect, edge: number, ra
 }
 
 /**
- * Whether a row above a list names what some ranges add up: it holds the headings, whatever else was written there, such
- * as a rate beside them. Hours and sizes may be numbers among them; what the records calculate is named by a text.
+ * Whether a row above the records of a list holds its headings, whatever else was written there, such as a rate beside
+ * them: it names all that some ranges add up, or something that the records calculate. Others may be numbers, as hours
+ * and sizes are.
  */
 export function namesCounted(
   sheet: Sheet,
-  r: number,
+  { r2: r, c1, c2 }: Rect,
   edge: number,
   ranges: readonly Pick<Rect, 'c1' | 'c2'>[],
 ): boolean {
-  const counted = ranges.flatMap(({ c1, c2 }) => [...numbersFrom(c1, c2)])
-  const numbers = counted.filter(c => typeof sheet.getValue(edge, c) === 'number')
-  const named = numbers.filter(c => typeof sheet.getValue(r, c) === 'string')
-  const isCalculated = (c: number): boolean => sheet.getCell(edge, c)?.isFormula === true
-  return named.length > 0 && (named.length === numbers.length || named.some(isCalculated))
+  const isNumber = (c: number): boolean => typeof sheet.getValue(edge, c) === 'number'
+  const isNamed = (c: number): boolean => typeof sheet.getValue(r, c) === 'string'
+  const counted = ranges.flatMap(range => [...numbersFrom(range.c1, range.c2)]).filter(isNumber)
+  if (counted.length > 0 && counted.every(isNamed)) return true
+  const calculated = cellsIn(sheet, { r1: edge, c1, r2: edge, c2 }).filter(({ isFormula }) => isFormula)
+  return calculated.some(({ c }) => isNumber(c) && isNamed(c))
 }

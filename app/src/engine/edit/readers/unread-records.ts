@@ -164,7 +164,7 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | n
   const ended = reading.filter(({ reader, r1 }) => groups.some(group => group.reader === reader && group.r1 === r1))
   const ranges = reading.filter(range => !ended.includes(range))
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
-  if (!isBelow && namesCounted(sheet, rows.r2, edge, ranges)) return null
+  if (!isBelow && namesCounted(sheet, records, edge, ranges)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
   // A chapter that comes above another one brings its own total.

@@ -52,7 +52,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
     [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
     // Hours are headings where a text names the totals beside them.
-    [['Day|10|12||Sum', 'Mon|5|6||=SUM(B2:C2)', 'Tue|7|8||=SUM(B3:C3)', '|=SUM(B2:B3)|||=SUM(E2:E3)'], 'D1', '14', null],
+    [['Day|10|12||Sum', 'Mon|5|6||=SUM(B2:C2)', 'Tue|7|8||=SUM(B3:C3)', '|=SUM(B2:B3)'], 'D1', '14', null],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
