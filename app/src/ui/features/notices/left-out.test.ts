@@ -446,6 +446,27 @@ test('who gives a record the formulas that it lacks hears of the totals that lea
   assert.equal(heard().said, "The totals in row 7 don't include row 6.")
 })
 
+test('who gives several new records their formulas hears of the counts that leave them all out', t => {
+  const heard = listen(t)
+  for (const others of [0, 1, 2]) {
+    const rows = ['Name|Due|State||=COUNTIF(C2:C4,"late")', ...[2, 3, 4].map(r => `a|5|=IF(B${r}<9,"late","")`)]
+    const app = appWithRows(...rows)
+    for (let i = 0; i <= others; i++) {
+      type(app, `A${5 + i}`, 'n')
+      type(app, `B${5 + i}`, '4')
+    }
+    app.selectCell(0, 0)
+    const { said, act } = heard()
+    const names = others === 0 ? 'row 5' : `rows 5 to ${5 + others}`
+    assert.equal(said, `The formulas of this list are missing in ${names}.`)
+    act()
+    const next = heard()
+    assert.equal(next.said, `The totals of this list don't include ${names}.`)
+    next.act()
+    assert.equal(app.sheet.getValue(0, 4), 4 + others)
+  }
+})
+
 test('a record that is taken into a filtered list still shows', t => {
   const heard = listen(t)
   const app = appWithRows('Task|State||=COUNTA(A2:A3)', 'a|Open', 'b|Done')

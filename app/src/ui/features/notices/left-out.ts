@@ -202,9 +202,10 @@ function show(app: App, found: LeftOut, cells: Rect): HTMLElement | null {
   const run = (): void => {
     app.withItsGroup(sheet.uid, INCLUDE, each => takeIn(app, each, missed))
     const now = app.wb.sheetByUid(sheet.uid)
-    // Totals may leave out what is a record only now that it calculates as the others do.
+    // Totals may leave out what is a record only now that it calculates as the others do, with those typed before it.
+    const next = by === 'formulas' ? { ...cells, r1: Math.min(cells.r1, missed.r1) } : cells
     const mayLackMore = by === 'formulas' || cells.r1 < cells.r2
-    if (now && mayLackMore && (leftOut(now, cells) || unsummedIn(now, cells))) tellLeftOut(app, now, cells)
+    if (now && mayLackMore && (leftOut(now, next) || unsummedIn(now, next))) tellLeftOut(app, now, next)
   }
   return toastOfCells(sheet, textOf(found), SHOWN, { label, run })
 }
