@@ -36,26 +36,28 @@ interface Reading {
   readonly isTyped: boolean
 }
 
-/** Whether a formula reads a single record of a further sheet that has some name, as one beside it does of a list. */
-function readsNamesake(cell: Cell, sheet: Sheet, name: CellValue): boolean {
-  return rectsRead(cell).some(({ sheet: other, r1, r2 }) => {
-    if (other === sheet || other === cell.sheet || r1 !== r2) return false
-    return isSame(nameIn(other, r1), name)
-  })
-}
+/** Whether a formula reads a single record that has some name, among the rows that count. */
+const readsNamesake = (cell: Cell, name: CellValue, counts: (sheet: Sheet, r: number) => boolean): boolean =>
+  rectsRead(cell).some(({ sheet, r1, r2 }) => r1 === r2 && counts(sheet, r1) && isSame(nameIn(sheet, r1), name))
 
-function readingOf({ sheet: own, r: row, c }: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
+function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
+  const { sheet: own, r: row, c } = cell
   const isRecord = (at: number): boolean => own === sheet && holdsCell(records, row, at)
-  if (isRecord(c) || (own === sheet && row === r)) return null
+  if (isRecord(c)) return null
   const name = namesIn(sheet, { ...records, r1: r, r2: r }).get(r)
   if (name === undefined) return null
+  if (own === sheet && row === r) {
+    // Beside the record itself it may be compared with that of another list.
+    const isElsewhere = (other: Sheet, at: number): boolean => other !== own || at < records.r1 || at > records.r2
+    return readsNamesake(cell, name, isElsewhere) ? { sheet, r, name, isTyped: true } : null
+  }
   const beside = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
-    cell => cell.hasInput && !isRecord(cell.c),
+    each => each.hasInput && !isRecord(each.c),
   )
   const entries = beside.filter(cell => !cell.isFormula)
   const isTyped =
     entries.some(entry => isSame(own.getValue(row, entry.c), name)) ||
-    beside.some(cell => cell.isFormula && readsNamesake(cell, sheet, name))
+    beside.some(each => each.isFormula && readsNamesake(each, name, other => other !== sheet && other !== own))
   // What stands before a name may say for which place it is, as in a list of the best ones.
   const isShown = entries.some(entry => entry.c > c) && isSame(own.getValue(row, c), name)
   return isTyped || isShown ? { sheet: own, r, name, isTyped } : null
