@@ -99,7 +99,13 @@ function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
   }
   const select = ({ r, c }: CellPos, extending: boolean): void =>
     doAfterKeptKeys(() => {
-      if (app.sheet !== sheet || !app.editor.commit()) return
+      if (app.sheet !== sheet) return
+      // A formula that was begun meanwhile takes the cell as its next reference.
+      if (app.editor.canPoint()) {
+        app.editor.pointTo({ r, c }, extending)
+        return
+      }
+      if (!app.editor.commit()) return
       grid.canvas.focus()
       app.selectCell(r, c, extending)
     })

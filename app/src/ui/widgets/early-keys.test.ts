@@ -96,6 +96,10 @@ for (const [when, lasted] of [
     await page.clock.runFor(lasted)
     await pressCell(page, 5, 4)
     await page.keyboard.type('one')
+    await pressCell(page, 9, 4)
+    await page.keyboard.type('=')
+    await pressCell(page, 3, 2)
+    await page.keyboard.type('&"!"')
     await pressCell(page, 7, 1)
     await page.keyboard.type('two')
     await page.keyboard.press('Enter')
@@ -115,6 +119,7 @@ for (const [when, lasted] of [
         [3, 2, 'pasted'],
         [5, 4, 'one'],
         [7, 1, 'two'],
+        [9, 4, 'pasted!'],
       ],
       [[0, 0, 'three']],
     ])
