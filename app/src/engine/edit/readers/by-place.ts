@@ -3,6 +3,7 @@
 // same goes for a formula beside it that reads the record of that name in another list, as in the overview of a year.
 import { foldCase } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -26,6 +27,27 @@ export const isSame = (a: CellValue | undefined, b: CellValue | undefined): bool
 /** What names the record in a row of a sheet. */
 export const nameIn = (sheet: Sheet, r: number): CellValue | undefined =>
   namesIn(sheet, { r1: r, c1: 0, r2: r, c2: sheet.usedBounds().c2 }).get(r)
+
+/**
+ * Whether the formulas of a column compare each record with the one of the same name in another list of the sheet, as
+ * that of last year below, and read no further rows by their distance.
+ */
+export function compareNamesakes(sheet: Sheet, c: number, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): boolean {
+  let compares = false
+  let readsOthers = false
+  sheet.cells.eachDown(c, r1, r2, ({ r, f }) => {
+    if (readsOthers || !f) return
+    someNode(f, node => {
+      if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
+      if ((node.ar1 || node.r1 === r) && (node.ar2 || node.r2 === r)) return false
+      const isElsewhere = node.r1 === node.r2 && (node.r1 < r1 || node.r1 > r2)
+      if (isElsewhere && isSame(nameIn(sheet, node.r1), nameIn(sheet, r))) compares = true
+      else readsOthers = true
+      return readsOthers
+    })
+  })
+  return compares && !readsOthers
+}
 
 /** A formula beside entries of a record, whose row names the one that it reads. */
 interface Reading {

@@ -1,7 +1,7 @@
 // What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from
 // the record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A
-// date that is a day after that of another record is its own record's, though, and goes along. Rows that sum up
-// others stay between their groups.
+// date that is a day after that of another record is its own record's, though, and goes along, and so does what compares
+// a record with that of last year. Rows that sum up others stay between their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
@@ -11,6 +11,7 @@ import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { areOwnValues, type Readers, type Reading, readersIn } from '../lists/own-values.ts'
 import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
+import { compareNamesakes } from '../readers/by-place.ts'
 
 export interface SortPlan {
   /** Rows that change places among each other, list by list. */
@@ -93,7 +94,7 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: rea
     if (kept.has(c)) continue
     const readers = readersIn(sheet, c, records)
     if (readers.size === 0) continue
-    if (areOwnValues(sheet, c, records, readers, by.includes(c))) {
+    if (areOwnValues(sheet, c, records, readers, by.includes(c)) || compareNamesakes(sheet, c, records)) {
       linked.add(c)
       continue
     }

@@ -276,23 +276,21 @@ test('sorting tells which references to other sheets did not stay with their rec
   }
 })
 
-test('sorting tells when records no longer stand beside what compares them with another list of the sheet', t => {
+test('records that are compared with those of another list of the sheet stay so when they are sorted', t => {
   const told = t.mock.method(notices, 'show', () => null)
-  const cases: [rows: string[], told: RegExp | null][] = [
-    [['Zoe|5|=B2/B7', 'Ann|4|=B3/B8'], /such as B7 read other cells now.* write \$B\$7,/],
-    [['Zoe|5|=B2/$B$7', 'Ann|4|=B3/$B$8'], null],
-    [['Ann|5|=B2/B8', 'Zoe|4|=B3/B7'], null],
-    // Nobody is compared with herself.
-    [['Zoe|5|=B2/B8', 'Ann|4|=B3/B7'], null],
+  const cases: [rows: string[], growth: string[], told: RegExp | null][] = [
+    [['Zoe|5|=B2/B9', 'Kim|4|', 'Ann|4|=B4/B10'], ['=B2/B10', '', '=B4/B9'], null],
+    [['Zoe|5|=B2/$B$9', 'Kim|4|', 'Ann|4|=B4/$B$10'], ['=B2/$B$10', '', '=B4/$B$9'], null],
     // Beyond a blank column the formulas stay.
-    [['Zoe|5||=B2/B7', 'Ann|4||=B3/B8'], /read these rows by their place/],
-    [['Zoe|5||=B2/2', 'Ann|4||=B3/2'], null],
+    [['Zoe|5||=B2/B9', 'Kim|4', 'Ann|4||=B4/B10'], ['', '', ''], /read these rows by their place/],
+    [['Zoe|5||=B2/2', 'Kim|4', 'Ann|4||=B4/2'], ['', '', ''], null],
   ]
-  for (const [rows, text] of cases) {
-    const app = appWithRows('2027|Sum', ...rows, '', '', '2026|Sum', 'Zoe|3', 'Ann|2')
+  for (const [rows, growth, text] of cases) {
+    const app = appWithRows('2027|Sum', ...rows, '', '', '', '2026|Sum', 'Zoe|3', 'Ann|2')
     app.selectCell(1, 0)
     told.mock.resetCalls()
     app.sortQuick(1)
+    assert.deepEqual(inputsOf(app, 'C2:C4'), growth, rows[0])
     const said = told.mock.calls.map(call => String(call.arguments)).join()
     if (text) assert.match(said, text)
     else assert.equal(said, '', rows[0])
