@@ -8,6 +8,7 @@ import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { readAgain } from '../blocks/moved-records.ts'
+import { isAlike } from './shared-formulas.ts'
 import { isTotalRow } from './totals.ts'
 
 type Place = Pick<Cell, 'sheet' | 'r' | 'c'>
@@ -23,14 +24,31 @@ const reads = (tree: Node | null | undefined, host: Sheet, cell: Place): boolean
 const readsOwnRow = (cell: Cell): boolean =>
   rectsRead(cell).some(({ sheet, r1, r2 }) => sheet === cell.sheet && r1 <= cell.r && r2 >= cell.r)
 
+/** Whether the formula below a cell goes on from it. */
+const isGoneOnFrom = (cell: Place): boolean => reads(cell.sheet.getCell(cell.r + 1, cell.c)?.f, cell.sheet, cell)
+
+/**
+ * Whether a balance begins with a cell: as the first one of its column, or above the list, where only the first record
+ * reads it.
+ */
+function opensBalance(cell: Cell): boolean {
+  const { sheet, r, c } = cell
+  if (isGoneOnFrom(cell)) return true
+  return [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })].some(first => {
+    if (first.sheet !== sheet || !reads(first.f, sheet, cell) || !isGoneOnFrom(first)) return false
+    // What all records add up, each from its own row, is no beginning.
+    const next = sheet.getCell(first.r + 1, first.c)!.f!
+    return !isAlike({ r: first.r, tree: first.f! }, { r: first.r + 1, tree: next })
+  })
+}
+
 /** Has what closed a list with its last balance in a column close it with that of new records at its end. */
 export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const { r1, r2 } = records
   if (r1 === 0 || !reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })) return
   const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
   if (below && readsOwnRow(below) && !isTotalRow(sheet, below.r, records)) return
-  const closes = ({ sheet: on, r, c: col }: Cell): boolean =>
-    on === sheet ? r === below?.r : reads(on.getCell(r + 1, col)?.f, on, { sheet: on, r, c: col })
+  const closes = (cell: Cell): boolean => (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell))
   const last = { sheet, r: r1 - 1, c }
   const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)
   const now = (cell: Cell): Node =>

@@ -605,6 +605,18 @@ test('a last record that is taken in closes the balance, also for the month that
     app.insertSheet()
     const june = app.sheet
     typeRows(app, 'A1', ['Day|In|Left', '||=Sheet1!C5', '1|1|=C2+B3', '2|2|=C3+B4', '', 'May|=Sheet1!C5'])
+    app.insertSheet()
+    const { sheet: other } = app
+    // The opening balance may stand above the list; a sum of balances begins with none.
+    typeRows(app, 'A1', [
+      'Start|=Sheet1!C5',
+      'Day|In|Left',
+      '1|1|=B1+B3',
+      '2|2|=C3+B4',
+      '',
+      '|=Sheet1!C5|=C5+B6',
+      '|3|=C6+B7',
+    ])
     app.activateSheet(may)
     app.selectCell(5, 0)
     if (rows.length === 6) app.insertRows()
@@ -615,6 +627,8 @@ test('a last record that is taken in closes the balance, also for the month that
     app.activateSheet(june)
     // What else reads the balance of that day means it.
     assert.deepEqual(inputsOf(app, 'B2:C6').join(), `|${first},1|=C2+B3,2|=C3+B4,|,=Sheet1!C5|`, rows.at(-1))
+    app.activateSheet(other)
+    assert.deepEqual(inputsOf(app, 'B1:B6').join(), `${first},In,1,2,,=Sheet1!C5`, rows.at(-1))
   }
 })
 
