@@ -1,15 +1,19 @@
 // What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from
 // the record above keeps its place, so that a balance runs in the new order, and so do the results of arrays. A
-// date that is a day after that of another record is its own record's, though, and goes along, and so does what compares
-// a record with that of last year. Rows that sum up others stay between their groups.
+// date that is a day after that of another record is its own record's, though, and goes along, and so does what was
+// pointed at other records one by one, or compares a record with that of last year. Rows that sum up others stay between
+// their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
+import { showsDays } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { areOwnValues, type Readers, type Reading, readersIn } from '../lists/own-values.ts'
+import { refsOf } from '../lists/shared-formulas.ts'
 import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
 import { compareNamesakes } from '../readers/by-place.ts'
 
@@ -44,6 +48,55 @@ function isOpening({ sheet, r, c, f }: Cell): boolean {
   const isOwn = (node: Node): boolean =>
     node.t === 'sref' || (node.t === 'ref' && sheetOf(node, sheet) === sheet && node.r1 <= r && node.r2 >= r)
   return !f || !someNode(f, isOwn)
+}
+
+// ---- formulas that were pointed at other records ----
+
+/** A cell that a formula reads of another record: how many rows further down it stands, and in which column. */
+interface Other {
+  readonly down: number
+  readonly c: number
+}
+
+/** What a formula reads of other records, one by one; null when it also reads ranges of them. */
+function othersRead({ tree, r }: Formula, { r1, c1, r2, c2 }: Rect): readonly Other[] | null {
+  const others: Other[] = []
+  for (const ref of refsOf(tree)) {
+    if (ref.deleted || ref.sheet !== undefined || ref.kind === 'cols' || (ref.ar1 && ref.ar2)) continue
+    if (ref.r1 !== ref.r2) return null
+    const isRecord = ref.r1 >= r1 && ref.r1 <= r2 && ref.c1 >= c1 && ref.c1 <= c2
+    if (isRecord && ref.r1 !== r) others.push({ down: ref.r1 - r, c: ref.c1 })
+  }
+  return others
+}
+
+/**
+ * Whether the formulas of a column mean the very records that they read, and not whatever stands above: a task begins
+ * when another one ends, a car leaves with the mileage of its last trip. They pass over records that have such a value,
+ * too, or begin anew further down once these are sorted. A balance passes over others at most by mistake.
+ */
+function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): boolean {
+  const read = new Map([...readers.keys()].map(formula => [formula, othersRead(formula, records)]))
+  if ([...read.values()].includes(null)) return false
+  let count = 0
+  let passing = 0
+  let days = 0
+  let beginsAnew = false
+  sheet.cells.eachDown(c, records.r1, records.r2, ({ r, formula }) => {
+    const others = formula && read.get(formula)
+    if (!others?.length) {
+      if (count > 0 && typeof sheet.getValue(r, c) === 'number') beginsAnew = true
+      return
+    }
+    count++
+    const passesOver = ({ down, c: column }: Other): boolean =>
+      Math.abs(down) > 1 && sheet.getValue(r + Math.sign(down), column) !== null
+    if (others.some(passesOver)) passing++
+    if (showsDays(sheet.getStyle(r, c).numFmt)) days++
+  })
+  if (count === 0) return false
+  const addsOwn = [...readers.values()].some(({ own }) => own)
+  return beginsAnew || (addsOwn ? passing * 4 >= count : passing > 0 || days === count)
 }
 
 // ---- arrays ----
@@ -99,7 +152,10 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: rea
       continue
     }
     const running = runningIn(sheet, c, records, readers)
-    if (!running) continue
+    if (!running || isPointed(sheet, c, records, readers)) {
+      linked.add(c)
+      continue
+    }
     kept.add(c)
     // Numbers that only count go on from whatever stands first.
     const first = sheet.getCell(r1, c)

@@ -2,7 +2,7 @@
 // Formulas take their relative references along. None of this knows the window.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { contains, movedBy, overlaps } from '../../core/rects.ts'
-import { isKept, mapRefs, shiftAst, shiftHere } from '../../parser/index.ts'
+import { isKept, mapRefs, shiftAst, shiftHere, someNode } from '../../parser/index.ts'
 import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
@@ -16,6 +16,7 @@ import { cellFollowers } from '../../workbook/structure.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
+import type { Columns } from '../lists/shared-formulas.ts'
 
 /** Where rows or columns go. Lists by their numbers, because every cell of a block asks. */
 export class Moves {
@@ -122,22 +123,29 @@ function movedFormula(formula: Formula, from: number, r: number, c: number): For
   return new Formula(sheet, r, c, bindImplicit(tree, sheet, r, c))
 }
 
-/** The formula of a cell in row `from` as it reads in row `r` if it goes on reading the same single records. */
-const linkedTree = (formula: Formula, from: number, r: number, moves: Moves): Node =>
+/**
+ * The formula of a cell in row `from` as it reads in row `r` if it goes on reading the same single records, whose cells
+ * stand in some columns.
+ */
+const linkedTree = (formula: Formula, from: number, r: number, moves: Moves, { c1, c2 }: Columns): Node =>
   mapRefs(formula.treeAt(from), ref => {
     const isRecord = ref.sheet === undefined && ref.r1 === ref.r2 && ref.r1 !== from && !ref.ar1 && !ref.deleted
     if (!isRecord) return shiftHere(ref, r - from, 0)
-    const row = moves.to(ref.r1)
+    const row = ref.c1 >= c1 && ref.c1 <= c2 ? moves.to(ref.r1) : -1
     return row < 0 ? ref : { ...ref, r1: row, r2: row }
   })
 
+/** Whether a formula reads a single cell of another row. */
+const readsOtherRow = ({ tree, r }: Formula): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.r1 === node.r2 && node.r1 !== r && !node.ar1 && !node.deleted)
+
 /** Has the formulas of a column that stay where they are go on reading the records that moved. */
-function relinkStaying(sheet: Sheet, c: number, { r1, r2 }: Rect, moves: Moves): void {
+function relinkStaying(sheet: Sheet, c: number, block: Rect, moves: Moves): void {
   const staying: [cell: Cell, now: Formula][] = []
-  sheet.cells.eachDown(c, r1, r2, cell => {
+  sheet.cells.eachDown(c, block.r1, block.r2, cell => {
     const { r, formula } = cell
     if (!formula || moves.from(r) >= 0) return
-    const tree = linkedTree(formula, r, r, moves)
+    const tree = linkedTree(formula, r, r, moves, block)
     if (tree !== formula.treeAt(r)) staying.push([cell, new Formula(sheet, r, c, tree)])
   })
   for (const [{ r, typed, style, result }, now] of staying) writeCell(sheet, r, c, now, typed, style, result)
@@ -350,8 +358,17 @@ export function rearrange(
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}
   const giveLooks = keepLooks(sheet, block, moves, byRows)
+  const linkedFormulas = new Map<Formula, boolean>()
+  const isLinked = (formula: Formula, c: number): boolean => {
+    if (!linked.has(c)) return false
+    let reads = linkedFormulas.get(formula)
+    if (reads === undefined) linkedFormulas.set(formula, (reads = readsOtherRow(formula)))
+    return reads
+  }
   const take: Take = (formula, from, r, c) =>
-    linked.has(c) ? new Formula(sheet, r, c, linkedTree(formula, from, r, moves)) : movedFormula(formula, from, r, c)
+    isLinked(formula, c)
+      ? new Formula(sheet, r, c, linkedTree(formula, from, r, moves, block))
+      : movedFormula(formula, from, r, c)
   const waiting = [...sheet.unfitted]
   const columns = byRows && moves.areSwapped ? fullColumns(sheet, block, moves, kept) : []
   wb.writeMany(columns.length * moves.count, () => {

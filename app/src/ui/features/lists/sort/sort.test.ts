@@ -92,6 +92,47 @@ test('a record moves whole, and its formulas go on meaning it', () => {
   assert.deepEqual([inputsOf(app, 'A1:D4'), [...sheet.comments.keys()]], [before, [KEY(1, 0)]])
 })
 
+test('formulas that were pointed at other records one by one go on reading these', () => {
+  const cases: [name: string, rows: string[]][] = [
+    // Each car leaves with the mileage of its last trip.
+    ['trips', ['1|Red|100|160|=D2-C2', '2|Blue|50|90|=D3-C3', '3|Red|=D2|200|=D4-C4', '4|Blue|=D3|99|=D5-C5']],
+    // Two tasks begin when the plan is ready, and the last one goes on from the record above.
+    ['tasks', ['1|Zoe|10|5|=C2+D2', '2|Mia|=E2+1|3|=C3+D3', '3|Ann|=E2+1|9|=C4+D4', '4|Ben|=E4+1|6|=C5+D5']],
+    // One cash book has two accounts.
+    ['accounts', ['1|Giro|70|=C2', '2|Cash|50|=C3', '3|Giro|-30|=D2+C4', '4|Cash|-10|=D3+C5', '5|Giro|5|=D4+C6']],
+    ['shares', ['1|Food|100|', '2|Bread|40|=C3/C2', '3|Ale|30|=C4/C2', '4|Car|200|', '5|Gas|150|=C6/C5']],
+    ['rate above', ['1|Zoe|3|=C2*G1', '2|Ann|5|=C3*G1', '3|Mia|2|=C4*G1']],
+  ]
+  for (const [name, rows] of cases) {
+    const app = appWithRows('No|Name|a|b|c||7', ...rows)
+    const shown = () => rows.map((_, r) => [0, 1, 2, 3, 4].map(c => app.sheet.getValue(r + 1, c)).join('|'))
+    const place = `A2:E${rows.length + 1}`
+    const [before, inputs] = [shown(), inputsOf(app, place)]
+    app.setSelection(rect('B2'))
+    app.sortQuick(1)
+    assert.notDeepEqual(shown(), before, name)
+    assert.deepEqual(shown().sort(), before, name)
+    app.setSelection(rect('A2'))
+    app.sortQuick(1)
+    assert.deepEqual(inputsOf(app, place), inputs, name)
+  }
+})
+
+test('a task keeps its dates, which go on from the record above, and a balance runs in the new order', () => {
+  const app = appWithRows('Who|Start|Days|End', 'Zoe|1/5/2026|5|=B2+C2', 'Mia|=D2+1|3|=B3+C3', 'Ann|=D3+1|9|=B4+C4')
+  const starts = () => [1, 2, 3].map(r => app.sheet.getValue(r, 1))
+  for (const r of [1, 2, 3]) for (const c of [1, 3]) app.wb.setStyle(app.sheet, r, c, { numFmt: 'm/d/yyyy' })
+  const [plan, design, build] = starts()
+  app.setSelection(rect('A2'))
+  app.sortQuick(1)
+  assert.deepEqual(starts(), [build, design, plan])
+
+  const book = appWithRows('Text|Amount|Balance', 'z|70|=B2', 'm|50|=C2+B3', 'a|-30|=C3+B4')
+  book.setSelection(rect('A2'))
+  book.sortQuick(1)
+  assert.deepEqual(inputsOf(book, 'A2:C4'), ['a|-30|=B2', 'm|50|=C2+B3', 'z|70|=C3+B4'])
+})
+
 test('borders stay where they are, so that the frame around a list stays whole', () => {
   const app = appWithRows('Name|Age', 'Cy|40', 'Ann|30', 'Bob|')
   const { wb, sheet } = app
