@@ -151,6 +151,28 @@ test('what is pasted comes before an entry that a double-click or the formula ba
   }
 })
 
+test('cells that are dragged over while a cover comes are all selected', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.selectCell(9, 6)
+    const { promise, resolve } = Promise.withResolvers<object>()
+    Object.assign(globalThis, { finish: () => resolve({ text: 'pasted', html: '' }) })
+    app.api.clipRead = () => promise
+    void app.paste()
+  })
+  const { x, y } = (await page.locator('canvas').first().boundingBox())!
+  await page.mouse.move(x + 60, y + 30)
+  await page.mouse.down()
+  await page.clock.runFor(1000)
+  assert.equal(await page.locator('.cover').count(), 1)
+  await page.mouse.move(x + 200, y + 90, { steps: 3 })
+  await page.mouse.up()
+  await page.evaluate('finish()')
+  await page.waitForFunction(() => app.range.r1 === 0)
+  await page.waitForFunction(() => app.range.r2 > 1 && app.range.c2 > 1)
+  assert.equal(await page.evaluate(() => app.sheet.getValue(9, 6)), 'pasted')
+})
+
 test('a cell that is pressed behind a message gets what is typed next', async () => {
   const page = await openPage()
   await page.evaluate(() => {

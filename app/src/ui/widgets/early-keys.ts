@@ -48,11 +48,17 @@ const isJustBefore = (press: Press | null, time: number): press is Press =>
 /** What the mouse does. */
 const MOUSE = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const
 
+/** Whether the last press of the button waits: what belongs to it does, too, under a cover that came meanwhile. */
+let isPressHeld = false
+
 /** Has what the mouse does wait for the keys that were pressed before it, and for what they started. */
 function keepMouse(event: MouseEvent): void {
+  const isPress = event.type === 'mousedown'
+  if (isPress) isPressHeld = false
   const isNext = kept.length > 0 || awaitedByMouse > 0
-  const isHeld = isNext && (awaited > 0 || isPressing) && messages === 0 && !isCovered()
+  const isHeld = isNext && (awaited > 0 || isPressing) && messages === 0 && (isPressHeld || !isCovered())
   if (!isHeld || !event.isTrusted || (event.type === 'mousemove' && event.buttons === 0)) return
+  if (isPress) isPressHeld = true
   event.preventDefault()
   event.stopImmediatePropagation()
   kept.push(() => doAgain(event))
