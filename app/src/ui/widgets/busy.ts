@@ -112,9 +112,12 @@ function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
   select(at, event.shiftKey)
   const release = (up: MouseEvent): void => {
     const end = grid.cellUnder(up)
-    if (end && (end.r !== at.r || end.c !== at.c)) select(end, true)
+    if (!end || (end.r === at.r && end.c === at.c)) return
+    select(end, true)
+    // The cover may be gone by then.
+    void pressKeptKeys()
   }
-  event.currentTarget?.addEventListener('pointerup', up => up instanceof MouseEvent && release(up), { once: true })
+  addEventListener('pointerup', release, { once: true })
 }
 
 function showCover(app: App, text: string, cancel?: () => void, after = 0, look: CoverLook = {}): Cover {
