@@ -35,8 +35,11 @@ export const nameIn = (sheet: Sheet, r: number): CellValue | undefined =>
 export function compareNamesakes(sheet: Sheet, c: number, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): boolean {
   let compares = false
   let readsOthers = false
-  sheet.cells.eachDown(c, r1, r2, ({ r, f }) => {
-    if (readsOthers || !f) return
+  sheet.cells.eachDown(c, r1, r2, cell => {
+    // Most columns show it in their first cells; the formulas of the others aren't even looked at.
+    const f = readsOthers ? null : cell.f
+    const { r } = cell
+    if (!f) return
     someNode(f, node => {
       if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
       if ((node.ar1 || node.r1 === r) && (node.ar2 || node.r2 === r)) return false
