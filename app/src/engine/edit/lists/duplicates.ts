@@ -1,6 +1,7 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
 import { foldCase, isBlank, isErr, MAX_ROWS, numbersFrom, SameNumbers } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
+import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2 } from '../../tables/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
@@ -9,10 +10,11 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { clearBeside } from '../blocks/beside.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
+import { planSort } from '../sort/plan.ts'
 import { withoutRates } from '../sort/rates-beside.ts'
 import { Moves, rearrange } from '../sort/rearrange.ts'
 import { takeOut } from './gone-records.ts'
-import { hasSeries } from './own-values.ts'
+import { writeFormula } from './shared-formulas.ts'
 import { lastTotal, totalsAmong } from './totals.ts'
 
 /** Numbers the values of one column: those that are alike get the same number. */
@@ -44,14 +46,15 @@ class Alike {
 }
 
 /**
- * The rows of a block whose values in some columns repeat an earlier row, and those that stay; some are not looked at.
+ * The rows of a block whose values in some columns repeat an earlier row, each with that one, and those that stay; some
+ * are not looked at.
  */
 function repeatedRows(
   sheet: Sheet,
   { r1, r2 }: Rect,
   cols: readonly number[],
   isSpared: (r: number) => boolean,
-): { kept: number[]; removed: Set<number> } {
+): { kept: number[]; removed: Map<number, number> } {
   // Rows that were alike in all columns so far have the same number.
   const numbers = new Float64Array(r2 - r1 + 1)
   for (const c of cols) {
@@ -65,16 +68,17 @@ function repeatedRows(
     }
   }
   const kept: number[] = []
-  const removed = new Set<number>()
-  const known = new Set<number>()
+  const removed = new Map<number, number>()
+  const known = new Map<number, number>()
   for (let i = 0; i < numbers.length; i++) {
     const r = r1 + i
-    if (isSpared(r)) kept.push(r)
-    else if (known.has(numbers[i]!)) removed.add(r)
-    else {
-      known.add(numbers[i]!)
-      kept.push(r)
+    const first = isSpared(r) ? undefined : known.get(numbers[i]!)
+    if (first !== undefined) {
+      removed.set(r, first)
+      continue
     }
+    if (!isSpared(r)) known.set(numbers[i]!, r)
+    kept.push(r)
   }
   return { kept, removed }
 }
@@ -91,10 +95,24 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
 }
 
 /** Takes rows out of a list whose records, or totals among them, go on from those that are left. */
-function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void {
-  const rows = [...removed].sort((a, b) => a - b)
+function closeUp(sheet: Sheet, block: Rect, removed: ReadonlyMap<number, number>): void {
+  const rows = [...removed.keys()].sort((a, b) => a - b)
   takeOut(sheet, rows, { ...block, first: block.r1, last: block.r2 }, lastTotal(sheet, block))
   if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
+}
+
+/** Has formulas in some columns that were pointed at a repeated row read the same value of the row that it repeats. */
+function readFirsts(sheet: Sheet, columns: Iterable<number>, { r1, r2 }: Rect, removed: ReadonlyMap<number, number>) {
+  const cells = [...columns].flatMap(c => cellsIn(sheet, { r1, c1: c, r2, c2: c }))
+  for (const { r, c, f } of cells) {
+    if (!f || removed.has(r)) continue
+    const now = mapRefs(f, ref => {
+      const first = ref.deleted || ref.sheet !== undefined || ref.r1 !== ref.r2 ? undefined : removed.get(ref.r1)
+      const isSame = first !== undefined && sheet.getValue(first, ref.c1) === sheet.getValue(ref.r1, ref.c1)
+      return isSame ? { ...ref, r1: first, r2: first } : ref
+    })
+    if (now !== f) writeFormula(sheet, r, c, now)
+  }
 }
 
 /**
@@ -113,10 +131,12 @@ export function removeRepeatedRows(
   const [block, cols] = ownCols.length > 0 ? [own, ownCols] : [all, chosen]
   const totals = new Set(totalsAmong(sheet, block))
   const { kept, removed } = repeatedRows(sheet, block, cols, r => unseen.has(r) || totals.has(r))
-  if (removed.size > 0 && (totals.size > 0 || hasSeries(sheet, block))) closeUp(sheet, block, removed)
+  const linked = removed.size > 0 ? planSort(sheet, block, false).linked : new Set<number>()
+  if (linked.size > 0) readFirsts(sheet, linked, block, removed)
+  if (removed.size > 0 && (totals.size > 0 || linked.size > 0)) closeUp(sheet, block, removed)
   else if (removed.size > 0) {
     for (const cell of cellsIn(sheet, block)) if (removed.has(cell.r)) clearCell(cell)
-    for (const r of removed) clearBeside(sheet, { ...block, r1: r, r2: r })
+    for (const r of removed.keys()) clearBeside(sheet, { ...block, r1: r, r2: r })
     const list = withPicturesBeside(sheet, block)
     movePictures(sheet, list, ({ r1: r }) => (removed.has(r) ? null : { dr: 0, dc: 0 }))
     const places = kept.map((_, i) => block.r1 + i)

@@ -7,7 +7,6 @@ import { isComparison, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { formulaColumns } from './totals.ts'
 
 const isBlankText = (node: Node): boolean => node.t === 'str' && node.v === ''
 
@@ -135,13 +134,3 @@ export function areOwnValues(sheet: Sheet, c: number, records: Rows, readers: Re
   if (formulas.length === 0 || !formulas.every(formula => isLink(formula, records))) return false
   return isKey || !formulas.every(countsOn) || !numbersPlaces(sheet, c, records)
 }
-
-/** Whether a list has dates or numbers that several records make of those of others. */
-export const hasSeries = (sheet: Sheet, records: Rect): boolean =>
-  formulaColumns(sheet, records).some(c => {
-    let count = 0
-    sheet.cells.eachDown(c, records.r1, records.r2, ({ isFormula }) => {
-      if (isFormula) count++
-    })
-    return count > 1 && areOwnValues(sheet, c, records, readersIn(sheet, c, records), false)
-  })

@@ -34,6 +34,16 @@ test('rates right beside a list stay when repeated rows go', () => {
   assert.deepEqual(inputsOf(app, 'A1:E3'), rates.slice(0, 3))
 })
 
+test('formulas that were pointed at other records go on reading these when repeated rows go', () => {
+  // Each car leaves with the mileage of its last trip, also where that stands in a row that goes.
+  const trips = ['No|Car|Start|End', '1|Red|100|160', '1|Red|100|160', '2|Blue|50|90', '3|Red|=D3|200', '4|Blue|=D4|99']
+  const app = appWithRows(...trips)
+  app.removeDuplicates(rect('A1:D6'), [0, 1, 2, 3], true)
+  assert.deepEqual(inputsOf(app, 'A3:D6'), ['2|Blue|50|90', '3|Red|=D2|200', '4|Blue|=D3|99', '|||'])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:D6'), trips)
+})
+
 test('a table ends at its last record, and a total moves up to it', () => {
   const list = ['Item|Price', 'a|1', 'b|2', 'a|1', 'a|1', 'Total|=SUM(B2:B5)', 'below|x']
   const app = appWithRows(...list)
