@@ -94,7 +94,7 @@ export function howToType(text: string): TypingHint | null {
     const kind = `amount ${text.replace(/[-+\d\s.]+/g, '')}`
     return { kind, text: `"${text}" is a text, which sums leave out. For the number, type ${amount}.` }
   }
-  return howToTypeDay(text)
+  return numberOfText(text) === null ? howToTypeDay(text) : null
 }
 
 /** Says how to type a date that has the day first and has stayed a text; null for all other texts. */

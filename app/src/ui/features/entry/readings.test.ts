@@ -254,6 +254,8 @@ test('who types a number in the way of another country learns how it is read her
     [`1${'.'.repeat(30_000)} 5`, null],
     ['31.12.2025', 'type 12/31/2025.'],
     ['31.12.25', 'type 12/31/25.'],
+    ['31/12/2025', 'type 12/31/2025.'],
+    ['3/2/2025', null],
     ['2.1.10', null],
     ['01.02.0030', null],
     ['500 DKK', 'type 500.'],
