@@ -5,7 +5,7 @@
 // their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
-import { showsDays } from '../../format/index.ts'
+import { countsHours, showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -70,17 +70,21 @@ function othersRead({ tree, r }: Formula, { r1, c1, r2, c2 }: Rect): readonly Ot
   return others
 }
 
+/** Whether numbers of a format are days or times of day, when something begins; hours that add up are none. */
+const isPlanned = (code: string | null | undefined): boolean =>
+  showsDays(code) || (showsTimes(code) && !countsHours(code))
+
 /**
- * Whether the formulas of a column mean the very records that they read, and not whatever stands above: a task begins
- * when another one ends, a car leaves with the mileage of its last trip. They pass over records that have such a value,
- * too, or begin anew further down once these are sorted. A balance passes over others at most by mistake.
+ * Whether the formulas of a column mean the very records that they read, and not whatever stands above: a task or a talk
+ * begins when another one ends, a car leaves with the mileage of its last trip. They pass over records that have such a
+ * value, too, or begin anew further down once these are sorted. A balance passes over others at most by mistake.
  */
 function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): boolean {
   const read = new Map([...readers.keys()].map(formula => [formula, othersRead(formula, records)]))
   if ([...read.values()].includes(null)) return false
   let count = 0
   let passing = 0
-  let days = 0
+  let planned = 0
   let beginsAnew = false
   sheet.cells.eachDown(c, records.r1, records.r2, ({ r, formula }) => {
     const others = formula && read.get(formula)
@@ -92,11 +96,11 @@ function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): bo
     const passesOver = ({ down, c: column }: Other): boolean =>
       Math.abs(down) > 1 && sheet.getValue(r + Math.sign(down), column) !== null
     if (others.some(passesOver)) passing++
-    if (showsDays(sheet.getStyle(r, c).numFmt)) days++
+    if (isPlanned(sheet.getStyle(r, c).numFmt)) planned++
   })
   if (count === 0) return false
   const addsOwn = [...readers.values()].some(({ own }) => own)
-  return beginsAnew || (addsOwn ? passing * 4 >= count : passing > 0 || days === count)
+  return beginsAnew || (addsOwn ? passing * 4 >= count : passing > 0 || planned === count)
 }
 
 // ---- arrays ----

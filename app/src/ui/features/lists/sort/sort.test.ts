@@ -118,14 +118,19 @@ test('formulas that were pointed at other records one by one go on reading these
   }
 })
 
-test('a task keeps its dates, which go on from the record above, and a balance runs in the new order', () => {
-  const app = appWithRows('Who|Start|Days|End', 'Zoe|1/5/2026|5|=B2+C2', 'Mia|=D2+1|3|=B3+C3', 'Ann|=D3+1|9|=B4+C4')
-  const starts = () => [1, 2, 3].map(r => app.sheet.getValue(r, 1))
-  for (const r of [1, 2, 3]) for (const c of [1, 3]) app.wb.setStyle(app.sheet, r, c, { numFmt: 'm/d/yyyy' })
-  const [plan, design, build] = starts()
-  app.setSelection(rect('A2'))
-  app.sortQuick(1)
-  assert.deepEqual(starts(), [build, design, plan])
+test('tasks and talks keep their dates and times, which go on from the record above; a balance runs in the new order', () => {
+  for (const [first, long, numFmt] of [
+    ['1/5/2026', '5', 'm/d/yyyy'],
+    ['9:00', '0:45', 'h:mm'],
+  ]) {
+    const app = appWithRows('Who|Start|Long|End', `Zoe|${first}|${long}|=B2+C2`, 'Mia|=D2|2|=B3+C3', 'Ann|=D3|1|=B4+C4')
+    const starts = () => [1, 2, 3].map(r => app.sheet.getValue(r, 1))
+    for (const r of [1, 2, 3]) for (const c of [1, 3]) app.wb.setStyle(app.sheet, r, c, { numFmt })
+    const before = starts()
+    app.setSelection(rect('A2'))
+    app.sortQuick(1)
+    assert.deepEqual(starts(), before.reverse(), numFmt)
+  }
 
   const book = appWithRows('Text|Amount|Balance', 'z|70|=B2', 'm|50|=C2+B3', 'a|-30|=C3+B4')
   book.setSelection(rect('A2'))
