@@ -1,5 +1,6 @@
-// Records that go to another place in their table. A balance, or times that follow one another, read the record above:
+// Records that go to another place in their list. A balance, or times that follow one another, read the record above:
 // that is another one now, for those that were moved and for those that they left or came to.
+import { numbersFrom } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import { isSameDown, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -12,30 +13,10 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { asIn, goingOnFrom, inRow, readsOthers } from '../lists/shared-formulas.ts'
+import { asIn, goingOnFrom, inRow, isAlike, type Known, readsOthers } from '../lists/shared-formulas.ts'
 import { isFilled } from '../room.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
-
-/** The table in which whole records move from one place to another; undefined for all other cells. */
-function tableOfMoved({ sheet, to, dc, block, target }: BlockMove): Table | undefined {
-  if (sheet !== to || dc !== 0) return undefined
-  return sheet.tables.find(table => {
-    const records = { ...block, r1: dataR1(table), r2: dataR2(table) }
-    return block.c1 <= table.c1 && block.c2 >= table.c2 && contains(records, block) && contains(records, target)
-  })
-}
-
-/** Whether a formula means some records wherever they are. */
-const meansThem = (tree: Node, { r1, r2 }: Rect): boolean =>
-  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && node.ar1 && node.r1 >= r1 && node.r2 <= r2)
-
-/** A formula and the cell that it is for. */
-interface Written {
-  r: number
-  c: number
-  tree: Node
-}
 
 /** Has formulas that followed moved cells read again what they read before. */
 export function readAgain(readers: readonly { cell: Pick<Cell, 'sheet' | 'r' | 'c'>; tree: Node }[]): void {
@@ -59,6 +40,15 @@ function otherRows(tree: Node, r: number): number[] {
     return false
   })
   return rows.filter(row => row !== r)
+}
+
+// ---- in plain lists ----
+
+/** A formula and the cell that it is for. */
+interface Written {
+  r: number
+  c: number
+  tree: Node
 }
 
 /** Whether a formula reads the row above its own, and otherwise none by its distance. */
@@ -190,88 +180,115 @@ function inNewOrder(movement: BlockMove): Written[] {
   return [...running, ...(areReadElsewhere(movement, chains) ? [] : chains)]
 }
 
-/**
- * Call it before a block moves, and what it returns when all that refers to it has followed: in a list whose records go
- * on from one another, they do so in the new order. A place that was left in a table is a blank record.
- */
-export function keepOrder(movement: BlockMove): () => void {
-  const table = tableOfMoved(movement)
-  if (!table) {
-    const now = inNewOrder(movement)
-    return () => readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet: movement.sheet, r, c }, tree })))
-  }
-  const { sheet, block, target, dr } = movement
-  const [first, last] = [dataR1(table), dataR2(table)]
-  // Mostly no record goes on from another one. The first or the last one may have no balance, but those beside it do.
-  const isChained = [block.r1 - 1, block.r1, block.r2 + 1, target.r1 - 1, target.r2 + 1].some(r =>
+// ---- in tables ----
+
+/** The table in which whole records move from one place to another; undefined for all other cells. */
+function tableOfMoved({ sheet, to, dc, block, target }: BlockMove): Table | undefined {
+  if (sheet !== to || dc !== 0) return undefined
+  return sheet.tables.find(table => {
+    const records = { ...block, r1: dataR1(table), r2: dataR2(table) }
+    return block.c1 <= table.c1 && block.c2 >= table.c2 && contains(records, block) && contains(records, target)
+  })
+}
+
+/** Whether a formula means some records wherever they are. */
+const meansThem = (tree: Node, { r1, r2 }: Rect): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && node.ar1 && node.r1 >= r1 && node.r2 <= r2)
+
+const holdsRow = ({ r1, r2 }: Pick<Rect, 'r1' | 'r2'>, r: number): boolean => r >= r1 && r <= r2
+
+/** A column of a table in which records move: how it goes on, and how it begins and ends otherwise. */
+interface Column {
+  readonly c: number
+  readonly known: Known
+  /** What the first record calculates, or the last one, which have nothing to go on from. */
+  readonly opening: Node | null
+  readonly ending: Node | null
+  /** The first record has nothing: there is no change since the one before it. */
+  readonly beginsBlank: boolean
+}
+
+/** Whether records beside those that move, or these, go on from others. The first one or the last one may not. */
+const goOnAround = (table: Table, { sheet, block, target }: BlockMove): boolean =>
+  [block.r1 - 1, block.r1, block.r2 + 1, target.r1 - 1, target.r2 + 1].some(r =>
     cellsIn(sheet, { ...recordsOf(table), r1: r, r2: r }).some(({ f }) => f && readsOthers({ r, tree: f }, table)),
   )
-  if (!isChained) return () => {}
-  const isMoved = (r: number): boolean => r >= block.r1 && r <= block.r2
-  const isTaken = (r: number): boolean => r >= target.r1 && r <= target.r2
-  const known = table.columns.map((_, i) => {
-    const one = columnFormula(sheet, table, i)
-    // What begins with a typed amount goes on reading that one, wherever it is.
-    const begins = isTaken(first) ? target.r2 + 1 : first
-    const beginning = sheet.getCell(begins, table.c1 + i)
-    const isTyped = (isMoved(first) || isTaken(first)) && beginning?.hasInput === true && !beginning.formula
-    return one && isTyped && readsOthers(one, table) ? null : one
-  })
-  if (!known.some(one => one && readsOthers(one, table))) return () => {}
 
-  const read = known.map(one => new Set(one ? otherRows(one.tree, one.r).map(r => r - one.r) : []))
-  /** Whether a formula goes on from the records that those of its column do. A task may begin after another one. */
-  const goesOn = (tree: Node, r: number, c: number): boolean =>
-    otherRows(tree, r).every(row => read[c - table.c1]!.has(row - r))
-  const now: (Omit<Written, 'tree'> & { tree: Node | null })[] = []
-  for (const [i, one] of known.entries()) {
-    if (!one) continue
-    const c = table.c1 + i
-    /** Whether there would be nothing to go on from in some row. */
-    const readsBeyond = (r: number): boolean => otherRows(asIn(one, r), r).some(row => row < first || row > last)
-    const [opening, lastOne] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
-    const ending = lastOne && !otherRows(lastOne, last).includes(last + 1) ? lastOne : null
-    const isTouched = isMoved(first) || isTaken(first)
-    // The first record has no change since the one before it. Nothing goes on from headings.
-    const beginsBlank = isTouched && !opening && readsBeyond(first)
+/**
+ * What the records of a table calculate in a column. Null where people type, and where it begins with a typed amount: it
+ * goes on reading that one, wherever it is.
+ */
+function calculatedBy(table: Table, i: number, { sheet, block, target }: BlockMove): Known | null {
+  const known = columnFormula(sheet, table, i)
+  const first = dataR1(table)
+  if (!known || !(holdsRow(block, first) || holdsRow(target, first)) || !readsOthers(known, table)) return known
+  const beginning = sheet.getCell(holdsRow(target, first) ? target.r2 + 1 : first, table.c1 + i)
+  return beginning?.hasInput && !beginning.formula ? null : known
+}
+
+/** How a column begins and ends; null when that isn't sure. */
+function columnOf(table: Table, c: number, known: Known, { sheet, block, target }: BlockMove): Column | null {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const isTouched = (r: number): boolean => holdsRow(block, r) || holdsRow(target, r)
+  const isBeyond = (r: number): boolean => r < first || r > last
+  /** Nothing goes on from headings. */
+  const hasNothingBefore = (r: number): boolean => otherRows(asIn(known, r), r).some(isBeyond)
+  const edgeAt = (r: number): Node | null => (hasNothingBefore(r) && sheet.getCell(r, c)?.f) || null
+  const [opening, lastOne] = [edgeAt(first), edgeAt(last)]
+  const ending = lastOne && !otherRows(lastOne, last).includes(last + 1) ? lastOne : null
+  const beginsBlank = isTouched(first) && !opening && hasNothingBefore(first)
+  if (beginsBlank) {
     let second = first
-    while (isMoved(second) || isTaken(second)) second++
+    while (isTouched(second)) second++
     const follows = sheet.getCell(second, c)?.f
-    // It isn't sure how this column begins. The others go by the new order all the same.
-    if (beginsBlank && !(follows && isSameDown(one.tree, follows, second - one.r))) {
-      known[i] = null
-      continue
-    }
-    /**
-     * What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one.
-     */
-    const at = (r: number): Node | null => {
-      if (r === first && beginsBlank) return null
-      return (r === first ? opening : r === last ? ending : null) ?? asIn(one, r)
-    }
-    for (let r = block.r1; r <= block.r2; r++) {
-      const own = sheet.getCell(r, c)?.f
-      if (own && !goesOn(own, r, c)) {
-        if (!isTaken(r)) now.push({ r, c, tree: at(r) })
-        continue
-      }
-      const isEdge = [r, r + dr].some(row => (row === first && (opening || beginsBlank)) || (row === last && ending))
-      const tree = isEdge ? at(r + dr) : own && shiftAst(own, dr, 0)
-      if (tree !== undefined && (own || (r === first && beginsBlank))) now.push({ r: r + dr, c, tree })
-      if (!isTaken(r)) now.push({ r, c, tree: at(r) })
-    }
+    if (!follows || !isAlike(known, { r: second, tree: follows })) return null
   }
-  const isReader = ({ sheet: on, r, c, f }: Cell): boolean =>
-    on === sheet &&
-    r >= first &&
-    r <= dataR2(table) &&
-    known[c - table.c1] != null &&
-    !isMoved(r) &&
-    !isTaken(r) &&
-    goesOn(f!, r, c) &&
-    !meansThem(f!, block)
-  const readers = [...formulasReading(sheet, block)].filter(isReader).map(cell => ({ cell, tree: cell.f! }))
+  return { c, known, opening, ending, beginsBlank }
+}
 
+/** Whether a formula goes on from the records that those of its column do. A task may begin after another one. */
+function goesOnAsOthers(tree: Node, r: number, { known }: Column): boolean {
+  const read = otherRows(known.tree, known.r).map(row => row - known.r)
+  return otherRows(tree, r).every(row => read.includes(row - r))
+}
+
+/** What a column calculates in the places that records leave and come to; without a formula, nothing. */
+function inNewPlaces(
+  table: Table,
+  column: Column,
+  { sheet, block, target, dr }: BlockMove,
+): (Omit<Written, 'tree'> & { tree: Node | null })[] {
+  const { c, known, opening, ending, beginsBlank } = column
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const isEdge = (r: number): boolean => (r === first && (opening !== null || beginsBlank)) || (r === last && !!ending)
+  const at = (r: number): Node | null => {
+    if (r === first && beginsBlank) return null
+    return (r === first ? opening : r === last ? ending : null) ?? asIn(known, r)
+  }
+  const now: ReturnType<typeof inNewPlaces> = []
+  for (const r of numbersFrom(block.r1, block.r2)) {
+    const own = sheet.getCell(r, c)?.f
+    if (own ? goesOnAsOthers(own, r, column) : r === first && beginsBlank) {
+      now.push({ r: r + dr, c, tree: own && !isEdge(r) && !isEdge(r + dr) ? shiftAst(own, dr, 0) : at(r + dr) })
+    }
+    if (!holdsRow(target, r)) now.push({ r, c, tree: at(r) })
+  }
+  return now
+}
+
+function keepOrderInTable(table: Table, movement: BlockMove): () => void {
+  const { sheet, block, target } = movement
+  // Mostly no record goes on from another one.
+  const known = goOnAround(table, movement) ? table.columns.map((_, i) => calculatedBy(table, i, movement)) : []
+  if (!known.some(one => one && readsOthers(one, table))) return () => {}
+  const columns = known.flatMap((one, i) => (one && columnOf(table, table.c1 + i, one, movement)) ?? [])
+  const now = columns.flatMap(column => inNewPlaces(table, column, movement))
+  const isReader = ({ sheet: on, r, c, f }: Cell): boolean => {
+    const isOther = on === sheet && holdsRow(recordsOf(table), r) && !holdsRow(block, r) && !holdsRow(target, r)
+    const column = isOther && columns.find(one => one.c === c)
+    return !!column && goesOnAsOthers(f!, r, column) && !meansThem(f!, block)
+  }
+  const readers = [...formulasReading(sheet, block)].filter(isReader).map(cell => ({ cell, tree: cell.f! }))
   return () => {
     for (const { r, c, tree } of now) {
       if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, WITHOUT_RECALC)
@@ -279,4 +296,15 @@ export function keepOrder(movement: BlockMove): () => void {
     }
     readAgain(readers)
   }
+}
+
+/**
+ * Call it before a block moves, and what it returns when all that refers to it has followed: in a list whose records go
+ * on from one another, they do so in the new order. A place that was left in a table is a blank record.
+ */
+export function keepOrder(movement: BlockMove): () => void {
+  const table = tableOfMoved(movement)
+  if (table) return keepOrderInTable(table, movement)
+  const now = inNewOrder(movement)
+  return () => readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet: movement.sheet, r, c }, tree })))
 }
