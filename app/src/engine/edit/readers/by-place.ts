@@ -57,13 +57,23 @@ interface Reading {
   readonly sheet: Sheet
   readonly r: number
   readonly name: CellValue
-  /** The name was typed, or that of a record elsewhere that is read beside it. Otherwise the formula shows it. */
-  readonly isTyped: boolean
+  /**
+   * The entries belong to this record, not to its place: its name was typed, that of a record elsewhere is read beside
+   * it, or the formula is one of a list that shows all names. Otherwise it may show what is on top for its own sake.
+   */
+  readonly isSure: boolean
 }
 
 /** Whether a formula reads a single record that has some name, among the rows that count. */
 const readsNamesake = (cell: Cell, name: CellValue, counts: (sheet: Sheet, r: number) => boolean): boolean =>
   rectsRead(cell).some(({ sheet, r1, r2 }) => r1 === r2 && counts(sheet, r1) && isSame(nameIn(sheet, r1), name))
+
+/** Whether the formula above or below one that reads a record reads the next record there. */
+const isOneOfList = ({ sheet: own, r: row, c }: Cell, sheet: Sheet, r: number): boolean =>
+  ([-1, 1] as const).some(by => {
+    const next = own.getCell(row + by, c)
+    return next?.f && rectsRead(next).some(rect => rect.sheet === sheet && rect.r1 === r + by && rect.r2 === r + by)
+  })
 
 function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
   const { sheet: own, r: row, c } = cell
@@ -74,7 +84,7 @@ function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading 
   if (own === sheet && row === r) {
     // Beside the record itself it may be compared with that of another list.
     const isElsewhere = (other: Sheet, at: number): boolean => other !== own || at < records.r1 || at > records.r2
-    return readsNamesake(cell, name, isElsewhere) ? { sheet, r, name, isTyped: true } : null
+    return readsNamesake(cell, name, isElsewhere) ? { sheet, r, name, isSure: true } : null
   }
   const beside = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
     each => each.hasInput && !isRecord(each.c),
@@ -85,7 +95,7 @@ function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading 
     beside.some(each => each.isFormula && readsNamesake(each, name, other => other !== sheet && other !== own))
   // What stands before a name may say for which place it is, as in a list of the best ones.
   const isShown = entries.some(entry => entry.c > c) && isSame(own.getValue(row, c), name)
-  return isTyped || isShown ? { sheet: own, r, name, isTyped } : null
+  return isTyped || isShown ? { sheet: own, r, name, isSure: isTyped || isOneOfList(cell, sheet, r) } : null
 }
 
 /**
@@ -103,8 +113,7 @@ export function noteReadersByPlace(sheet: Sheet, records: Rect): (now?: Rect) =>
     const astray = moved.filter(({ name }) => known.has(foldCase(String(name).trim())))
     return [...new Set(astray.map(reading => reading.sheet))].filter(own => {
       const here = astray.filter(reading => reading.sheet === own)
-      // A single formula may show what is on top for its own sake.
-      return here.some(({ isTyped }) => isTyped) || new Set(here.map(({ r }) => r)).size > 1
+      return here.some(({ isSure }) => isSure) || new Set(here.map(({ r }) => r)).size > 1
     })
   }
 }
