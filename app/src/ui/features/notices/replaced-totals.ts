@@ -1,8 +1,11 @@
 // A list that is pasted or filled over a shorter one goes on over its totals. What reads them reads a record then, so a
 // notice says so.
-import { isTotalRow, totalsAmong } from '../../../engine/edit/lists/totals.ts'
+import { isSum, isTotalRow, totalsAmong } from '../../../engine/edit/lists/totals.ts'
+import { someNode } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
+import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -14,6 +17,29 @@ const holdsNumber = (sheet: Sheet, { c1, c2 }: Rect, r: number): boolean =>
 /** Whether a row of an area holds a record. Who copies a whole column has another total there. */
 const holdsRecord = (sheet: Sheet, area: Rect, r: number): boolean =>
   holdsNumber(sheet, area, r) && !cellsIn(sheet, { ...area, r1: r, r2: r }).some(({ isFormula }) => isFormula)
+
+/** What gives the same of two totals as the total of its own column: the sum of products is another one than theirs. */
+const OF_TOTALS: ReadonlySet<string> = new Set(['+', '-', '/'])
+
+/** Whether a formula compares totals of other sheets, as =Actual!B6-Plan!B6 does. */
+function comparesTotals(cell: Cell): boolean {
+  if (!cell.f || someNode(cell.f, node => node.t === 'fn' || (node.t === 'bin' && !OF_TOTALS.has(node.op))))
+    return false
+  const read = rectsRead(cell)
+  return (
+    read.length > 0 &&
+    read.every(({ sheet, r1, c1, r2, c2 }) => {
+      const total = sheet.getCell(r1, c1)?.f
+      return sheet !== cell.sheet && r1 === r2 && c1 === c2 && !!total && total.t !== 'ref' && isSum(total)
+    })
+  )
+}
+
+/** Whether the formulas in a row of an area all compare totals of other sheets. */
+function areCompared(sheet: Sheet, area: Rect, r: number): boolean {
+  const formulas = cellsIn(sheet, { ...area, r1: r, r2: r }).filter(({ isFormula }) => isFormula)
+  return formulas.length > 0 && formulas.every(comparesTotals)
+}
 
 /**
  * The totals in the rows of an area whose sums stand in other columns of its list, as those of amounts do that are
@@ -39,8 +65,9 @@ export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
   const rowOf = (r: number): string => (app.inGroup ? `row ${r + 1} of "${sheet.name}"` : `row ${r + 1}`)
   return () => {
     const passed = beside.find(r => holdsRecord(sheet, area, r))
-    const isReplaced = totals.length > 0 && totalsAmong(sheet, area).length === 0 && !isTotalRow(sheet, area.r2, area)
-    const r = passed ?? (isReplaced ? totals[0] : undefined)
+    const isGone = totals.length > 0 && totalsAmong(sheet, area).length === 0 && !isTotalRow(sheet, area.r2, area)
+    const replaced = isGone ? totals.find(r => !areCompared(sheet, area, r)) : undefined
+    const r = passed ?? replaced
     if (r === undefined) return
     const what = passed === undefined ? 'were replaced' : 'stand between records now'
     const text = `The totals in ${rowOf(r)} ${what}. To keep them right, undo this and insert rows above them first.`
