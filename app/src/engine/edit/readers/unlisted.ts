@@ -28,27 +28,41 @@ function hasRoom({ sheet, r, c }: Cell, down: 1 | -1): boolean {
   return !region || (down === 1 ? isTotalRow(sheet, at, region) : !cell!.isFormula)
 }
 
+/** How another sheet lists the records above or below a row: where the nearest one is, and how many are in a row. */
+interface Listing {
+  readonly nearest: Cell
+  readonly length: number
+}
+
+function listingsBeside(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>, by: 1 | -1): Map<Sheet, Listing> {
+  const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1)).filter(row => row >= 0 && row < MAX_ROWS)
+  const [first = new Map<Sheet, Cell>(), ...others] = rows.map(row => readersOfRow(sheet, row, columns))
+  const listingOf = (other: Sheet, nearest: Cell): Listing => {
+    const end = others.findIndex((readers, i) => readers.get(other)?.r !== nearest.r + by * (i + 1))
+    return { nearest, length: end < 0 ? rows.length : end + 1 }
+  }
+  return new Map(Array.from(first, ([other, nearest]) => [other, listingOf(other, nearest)]))
+}
+
 /** The other sheets that list the records right above or below a new one, but not this one itself. */
 export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
   if (sheet.wb.sheets.length === 1 || sheet.getCell(r, c)?.isFormula) return []
   const columns = currentRegion(sheet, r, c)
   if (!columns || !isBegun(sheet, r, columns) || isTotalRow(sheet, r, columns)) return []
   const own = readersOfRow(sheet, r, columns)
-  const listing = (by: 1 | -1): Sheet[] => {
-    const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1))
-    if (rows.some(row => row < 0 || row >= MAX_ROWS)) return []
-    // Beside the records stands a remark.
-    if (sheet.getValue(r + by, c) === null) return []
-    const [nearest, ...others] = rows.map(row => readersOfRow(sheet, row, columns))
+  const above = listingsBeside(sheet, r, columns, -1)
+  const below = listingsBeside(sheet, r, columns, 1)
+  // Beside records that have nothing in the column of the entry stands a remark.
+  const isLike = (row: number): boolean => row >= 0 && row < MAX_ROWS && sheet.getValue(row, c) !== null
+  const [isLikeAbove, isLikeBelow] = [isLike(r - 1), isLike(r + 1)]
+  const lacksIt = (other: Sheet): boolean => {
+    const [upper, lower] = [above.get(other), below.get(other)]
     // What was inserted between two records is missing between them there.
-    const beyond = r - by < 0 || r - by >= MAX_ROWS ? null : readersOfRow(sheet, r - by, columns)
-    return [...nearest!].flatMap(([other, cell]) =>
-      !own.has(other) &&
-      others.every((readers, i) => readers.get(other)?.r === cell.r + by * (i + 1)) &&
-      (beyond?.get(other)?.r === cell.r - by || hasRoom(cell, by === 1 ? -1 : 1))
-        ? other
-        : [],
-    )
+    if (upper && lower && lower.nearest.r === upper.nearest.r + 1)
+      return upper.length + lower.length >= ENOUGH && (isLikeAbove || isLikeBelow)
+    const endsAt = (listing: Listing | undefined, down: 1 | -1): boolean =>
+      listing !== undefined && listing.length >= ENOUGH && hasRoom(listing.nearest, down)
+    return (isLikeAbove && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
   }
-  return [...new Set([...listing(-1), ...listing(1)])]
+  return [...new Set([...above.keys(), ...below.keys()])].filter(other => !own.has(other) && lacksIt(other))
 }

@@ -894,6 +894,23 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
   app.fillDrag(rect('B1'), rect('B1:B5'), false)
   assert.equal(heard().said, 'The totals in row 3 were replaced.')
+  // Those of the difference between two sheets are the difference of their totals. Products have others.
+  for (const [formula, said] of [
+    ['=Sheet1!B2-Plan!B2', null],
+    ['=(Sheet1!B2-Plan!B2)/Plan!B2', null],
+    ['=Sheet1!B2*Plan!B2', gone],
+    ['=Sheet1!B2', null],
+  ] as const) {
+    const actual = appWithRows('Item|Amt', 'a|10', 'b|20', 'Sum|=SUM(B2:B3)')
+    for (const name of ['Plan', 'Both']) {
+      actual.duplicateSheet(actual.sheet)
+      actual.wb.renameSheet(actual.sheet, name)
+    }
+    type(actual, 'B2', formula)
+    heard()
+    actual.fillDrag(rect('B2'), rect('B2:B4'), false)
+    assert.equal(heard().said, said, formula)
+  }
 })
 
 test('who pastes a new edition over a longer list hears what is left of that', async t => {
@@ -1811,6 +1828,10 @@ test('who enters a record learns which other sheets list the records without it'
     [each, 4, false, true],
     [each, 1, true, true],
     [[...each, '=Sheet1!A5'], 4, true, true],
+    // In the middle of a short list.
+    [each, 2, true, true],
+    [['=Sheet1!A3', '=Sheet1!A4'], 3, true, false],
+    [['=Sheet1!A2', '=Sheet1!A3', '', '=Sheet1!A4'], 3, true, false],
     // Grouped sheets get it, too.
     [each, 4, false, false, true],
     [[...each, '=Sheet1!A5'], 4, false, false],
