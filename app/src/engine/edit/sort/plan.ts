@@ -5,7 +5,7 @@
 // their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
-import { countsHours, showsDays, showsTimes } from '../../format/index.ts'
+import { showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -70,9 +70,8 @@ function othersRead({ tree, r }: Formula, { r1, c1, r2, c2 }: Rect): readonly Ot
   return others
 }
 
-/** Whether numbers of a format are days or times of day, when something begins; hours that add up are none. */
-const isPlanned = (code: string | null | undefined): boolean =>
-  showsDays(code) || (showsTimes(code) && !countsHours(code))
+/** Whether numbers of a format are days or times, which say when something begins. */
+const isPlanned = (code: string | null | undefined): boolean => showsDays(code) || showsTimes(code)
 
 /**
  * Whether the formulas of a column mean the very records that they read, and not whatever stands above: a task or a talk

@@ -121,7 +121,8 @@ test('formulas that were pointed at other records one by one go on reading these
 test('tasks and talks keep their dates and times, which go on from the record above; a balance runs in the new order', () => {
   for (const [first, long, numFmt] of [
     ['1/5/2026', '5', 'm/d/yyyy'],
-    ['9:00', '0:45', 'h:mm'],
+    // Times that were added up are shown as hours.
+    ['9:00', '0:45', '[h]:mm'],
   ]) {
     const app = appWithRows('Who|Start|Long|End', `Zoe|${first}|${long}|=B2+C2`, 'Mia|=D2|2|=B3+C3', 'Ann|=D3|1|=B4+C4')
     const starts = () => [1, 2, 3].map(r => app.sheet.getValue(r, 1))
