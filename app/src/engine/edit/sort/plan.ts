@@ -4,7 +4,7 @@
 // pointed at other records one by one, or compares a record with that of last year. Rows that sum up others stay between
 // their groups.
 import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { overlaps, sharedPart } from '../../core/rects.ts'
 import { showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -102,6 +102,12 @@ function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): bo
   return beginsAnew || (addsOwn ? passing * 4 >= count : passing > 0 || planned === count)
 }
 
+/** Whether the formulas of a column mean the records that they read, wherever these stand. */
+const meansOthers = (sheet: Sheet, c: number, records: Rect, readers: Readers, by: readonly number[]): boolean =>
+  areOwnValues(sheet, c, records, readers, by.includes(c)) ||
+  compareNamesakes(sheet, c, records) ||
+  isPointed(sheet, c, records, readers)
+
 // ---- arrays ----
 
 const isTall = ({ r1, r2 }: Rect): boolean => r2 > r1
@@ -139,23 +145,16 @@ function groupsBetween(sheet: Sheet, records: Rect, summaries: readonly number[]
  */
 export function planSort(sheet: Sheet, records: Rect, inGroups: boolean, by: readonly number[] = []): SortPlan {
   const { r1, c1, r2, c2 } = records
-  const arrays = arraysIn(sheet, records)
-  const kept = new Set<number>()
+  const filled = arraysIn(sheet, records).flatMap(area => sharedPart(area, records))
+  const kept = new Set(filled.flatMap(area => numbersFrom(area.c1, area.c2)))
+  const linked = new Set<number>()
   // The first record stays on top when the formulas of a column go on from its value.
   let isOpened = false
-  for (const { c1: first, c2: last } of arrays)
-    for (let c = Math.max(c1, first); c <= Math.min(c2, last); c++) kept.add(c)
-  const linked = new Set<number>()
   for (const c of formulaColumns(sheet, records)) {
-    if (kept.has(c)) continue
-    const readers = readersIn(sheet, c, records)
-    if (readers.size === 0) continue
-    if (areOwnValues(sheet, c, records, readers, by.includes(c)) || compareNamesakes(sheet, c, records)) {
-      linked.add(c)
-      continue
-    }
-    const running = runningIn(sheet, c, records, readers)
-    if (!running || isPointed(sheet, c, records, readers)) {
+    const readers = kept.has(c) ? null : readersIn(sheet, c, records)
+    if (!readers?.size) continue
+    const running = meansOthers(sheet, c, records, readers, by) ? null : runningIn(sheet, c, records, readers)
+    if (!running) {
       linked.add(c)
       continue
     }
