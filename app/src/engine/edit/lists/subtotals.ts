@@ -1,6 +1,7 @@
 // Subtotals: a row below each run of records that share a value, with formulas over the run, and a grand total at the
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
+import { lowerBound } from '../../core/filled-rows.ts'
 import { isSameName, MAX_COLS } from '../../core/index.ts'
 import { subtotalNumber } from '../../core/numbered-functions.ts'
 import { overlaps } from '../../core/rects.ts'
@@ -234,83 +235,101 @@ export interface SummedUp extends Rect {
   readonly made: readonly number[]
 }
 
+/** How the new rows sum up what is above them. */
+interface Summing extends Pick<SubtotalOptions, 'by' | 'columns'> {
+  readonly sheet: Sheet
+  /** What SUBTOTAL calls the function. */
+  readonly number: number
+  /** Totals that people have made between the records: they are added to nothing. */
+  readonly ownTotals: readonly number[]
+}
+
+/** Writes formulas over some rows into a row that sums them up. */
+function sumUp(summing: Summing, row: number, from: number, to: number, formats: Formats): void {
+  const { sheet, by, columns, number, ownTotals } = summing
+  for (const [i, c] of columns.entries()) {
+    if (c === by || sheet.getCell(row, c)?.hasInput) continue
+    const args: Node[] = [{ t: 'num', v: number }, ...partsBetween(from, to, ownTotals, c)]
+    sheet.wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
+    sheet.wb.setStyle(sheet, row, c, { bold: true, numFmt: formats[i] ?? null })
+  }
+}
+
+/** Has a new row look like the one above it, and say what it is. */
+function label({ sheet, by }: Summing, row: number, text: string): void {
+  formatRowsLike(sheet, row, 1, row - 1)
+  const height = sheet.autoRows.has(row - 1) ? sheet.rowHeights.get(row - 1) : undefined
+  if (height !== undefined) {
+    sheet.rowHeights.set(row, height)
+    sheet.autoRows.add(row)
+  }
+  sheet.wb.setValue(sheet, row, by, text, { recalc: false })
+  sheet.wb.setStyle(sheet, row, by, { bold: true })
+}
+
+/** Sums up a group in the new row below it, under which its records fold. */
+function sumUpGroup(summing: Summing, { name, first, last }: Group, word: string, formats: Formats): void {
+  const { sheet } = summing
+  const row = last + 1
+  const level = sheet.rowLevels.get(first)
+  label(summing, row, `${name} ${word}`)
+  sumUp(summing, row, first, last, formats)
+  // The total of a group that a filter hides would say 0.
+  const { filteredRows } = sheet
+  if (filteredRows.countBefore(row) - filteredRows.countBefore(first) === row - first) filteredRows.add(row)
+  changeLevels(sheet, 'row', first, last, 1)
+  if (level) setLevel(sheet, 'row', row, level)
+}
+
 /**
  * Inserts a subtotal below each group of a list and a grand total at its end; gives the list with all its totals.
  * Without `replace`, the groups lie within those that are there, and fold one level deeper. What reads the records goes
  * on reading them alone, and their rules stay theirs. Call it in a batch, for a list that `subtotalProblem` accepts.
  */
 export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): SummedUp {
-  const { wb } = sheet
   putSummaries(sheet, 'row', false)
   const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
+  const { r1, c1, r2, c2, subtotals, grandTotals, ownTotals } = list
+  const first = r1 + 1
   const { number, word } = FNS.find(({ key }) => key === fn)!
-  // What people have summed up themselves between the records stays, and is added to nothing.
   const earlier = new Set(subtotalRows(sheet, list))
-  const summedBefore = totalsAmong(sheet, { ...list, r1: list.r1 + 1 }).filter(r => !earlier.has(r))
+  const summedBefore = totalsAmong(sheet, { ...list, r1: first }).filter(r => !earlier.has(r))
   if (summedBefore.length > MOST_OWN) throw new Error(TOO_MANY_TOTALS)
   const groups = groupsIn(sheet, list, by, summedBefore)
   const grand = `Grand ${word}`
-  const known = list.grandTotals.find(r => says(sheet, r, list, text => text === grand))
-  const end = list.r2 + list.subtotals.length + 1
+  const known = grandTotals.find(r => says(sheet, r, list, text => text === grand))
 
   // Read before anything is written: each change would have the sheet look for its filled rows again.
   const formatsOf = (from: number, to: number): Formats =>
     columns.map(c => summaryFormat(fn, formatOfCells(sheet, { r1: from, c1: c, r2: to, c2: c })))
   const formats = groups.map(group => formatsOf(group.first, group.last))
-  const grandFormats = formatsOf(list.r1 + 1, list.r2)
-  const leaveOut = keepReaders(sheet, { ...list, r1: list.r1 + 1 })
-  const places = groups.map(({ last }) => last + 1)
-  wb.insertRowsAbove(sheet, known === undefined ? [...places, end] : places)
-  const added = places.length + (known === undefined ? 1 : 0)
+  const grandFormats = formatsOf(first, r2)
+  const leaveOut = keepReaders(sheet, { ...list, r1: first })
+  const places = groups.map(group => group.last + 1)
+  if (known === undefined) places.push(r2 + subtotals.length + 1)
+  sheet.wb.insertRowsAbove(sheet, places)
 
-  const first = list.r1 + 1
-  const passed = summedBefore.map(r => r + places.filter(place => place <= r).length)
-  /** Writes formulas over some rows into a row that sums them up. */
-  const sumUp = (row: number, from: number, to: number, numFmts: Formats): void => {
-    for (const [i, c] of columns.entries()) {
-      if (c === by || sheet.getCell(row, c)?.hasInput) continue
-      const args: Node[] = [{ t: 'num', v: number }, ...partsBetween(from, to, passed, c)]
-      wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
-      wb.setStyle(sheet, row, c, { bold: true, numFmt: numFmts[i] ?? null })
-    }
+  const summing = { sheet, by, columns, number, ownTotals: summedBefore.map(r => r + lowerBound(places, r + 1)) }
+  const made = groups.map((group, i) => group.last + 1 + i)
+  for (const [i, { name, ...rows }] of groups.entries()) {
+    sumUpGroup(summing, { name, first: rows.first + i, last: rows.last + i }, word, formats[i]!)
   }
-  const label = (row: number, text: string): void => {
-    formatRowsLike(sheet, row, 1, row - 1)
-    const height = sheet.autoRows.has(row - 1) ? sheet.rowHeights.get(row - 1) : undefined
-    if (height !== undefined) {
-      sheet.rowHeights.set(row, height)
-      sheet.autoRows.add(row)
-    }
-    wb.setValue(sheet, row, by, text, { recalc: false })
-    wb.setStyle(sheet, row, by, { bold: true })
+  const last = r2 + subtotals.length + groups.length
+  const total = known === undefined ? last + 1 : known + places.length
+  if (known === undefined) {
+    label(summing, total, grand)
+    made.push(total)
   }
-  for (const [i, group] of groups.entries()) {
-    const [from, to] = [group.first + i, group.last + i]
-    const level = sheet.rowLevels.get(from)
-    label(to + 1, `${group.name} ${word}`)
-    sumUp(to + 1, from, to, formats[i]!)
-    // The total of a group that a filter hides would say 0.
-    const { filteredRows } = sheet
-    if (filteredRows.countBefore(to + 1) - filteredRows.countBefore(from) === to - from + 1) filteredRows.add(to + 1)
-    changeLevels(sheet, 'row', from, to, 1)
-    if (level) setLevel(sheet, 'row', to + 1, level)
-  }
-  const last = end - 1 + groups.length
-  const total = known === undefined ? last + 1 : known + added
-  if (known === undefined) label(total, grand)
-  sumUp(total, first, last, grandFormats)
-  if (list.grandTotals.length === 0) changeLevels(sheet, 'row', first, last, 1)
+  sumUp(summing, total, first, last, grandFormats)
+  if (grandTotals.length === 0) changeLevels(sheet, 'row', first, last, 1)
+  const records = { r1: first, c1, r2: last, c2 }
   leaveOutSubtotals(
     sheet,
-    list.ownTotals.map(r => r + added),
-    { ...list, r1: first, r2: last },
+    ownTotals.map(r => r + places.length),
+    records,
   )
-  const { r1, c1, r2, c2, subtotals, grandTotals, ownTotals } = list
-  const made = groups.map((group, i) => group.last + i + 1)
-  if (known === undefined) made.push(total)
   keepOutOfCharts(sheet, made)
   clearRulesInRows(sheet, made, { c1, c2 })
-  const summed = { sheet, list: { r1: first, c1, r2: last, c2 }, rows: made, columns, labels: by }
-  const all = r2 + subtotals.length + grandTotals.length + ownTotals.length + added
-  return { r1, c1, r2: all, c2, misled: leaveOut(summed), made }
+  const misled = leaveOut({ sheet, list: records, rows: made, columns, labels: by })
+  return { r1, c1, r2: r2 + subtotals.length + grandTotals.length + ownTotals.length + places.length, c2, misled, made }
 }
