@@ -13,6 +13,7 @@ import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
 import { beyondBlank } from '../lists/shared-formulas.ts'
 import { subtotalElsewhere } from '../lists/subtotals.ts'
 import { repeats } from '../lists/totals.ts'
+import { isFilled } from '../room.ts'
 import { tableAboveTotals } from '../tables/growing.ts'
 import { opensGroup, sumsUpBelow } from './chapters.ts'
 import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
@@ -65,7 +66,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
     return isLike(sheet, records, last) ? { sheet, records, growth: null, by: 'table', end } : null
   }
   const readers = new ListReaders(sheet)
-  const found = besideGroup(sheet, cells) ?? beside(readers, cells, true) ?? aboveList(readers, cells)
+  const found =
+    besideGroup(sheet, cells) ?? beside(readers, cells, true) ?? belowGap(readers, cells) ?? aboveList(readers, cells)
   if (found && found.end !== null) return found
   const { first, last } = found || cells.r1 === cells.r2 ? { first: 0, last: -1 } : spanRead(sheet, cells)
   if (last >= 0 && last < cells.r2) return beside(readers, { ...cells, r1: last + 1 }, true)
@@ -150,8 +152,11 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
   })
 }
 
-/** The records beside a row of a list that its readers leave out, on one side of it. */
-function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | null {
+/**
+ * The records beside a row of a list that its readers leave out, on one side of it. The first of them may come after
+ * blank rows.
+ */
+function beside(readers: ListReaders, rows: Rect, isBelow: boolean, first = rows.r1): LeftOut | null {
   const { sheet } = readers
   const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
   const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
@@ -163,7 +168,11 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | n
   // The conditions of a heading's SUMIFS end with what it adds up.
   const ended = reading.filter(({ reader, r1 }) => groups.some(group => group.reader === reader && group.r1 === r1))
   const ranges = reading.filter(range => !ended.includes(range))
-  if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
+  if (ranges.length === 0) return null
+  // Totals may add up the blank row above them, too.
+  const isAfterRead = isBelow && first === rows.r1 && isInsertedBelowGap(sheet, records)
+  const last = isAfterRead ? inner : edge
+  if (!isLike(sheet, { ...records, r1: first }, last)) return null
   if (!isBelow && namesCounted(sheet, records, edge, ranges)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
@@ -177,7 +186,24 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean): LeftOut | n
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
   const by = whoLeavesOut(sheet, records, now.r2 + 1, ranges)
   if (by === 'others' && !ranges.some(range => beginsShown(sheet, rows, edge, range))) return null
-  return { sheet, records, growth, by, opensGroup: isGroup, end: endOfCounted(sheet, rows, edge, ranges) }
+  const end = endOfCounted(sheet, { ...rows, r1: first }, last, ranges)
+  return { sheet, records: { ...records, r1: first }, growth, by, opensGroup: isGroup, end }
+}
+
+/** Whether rows were inserted right above a total that a blank row parts from its list. */
+const isInsertedBelowGap = (sheet: Sheet, rows: Rect): boolean =>
+  rows.r1 > 1 &&
+  sheet.insertedRows.has(rows.r1) &&
+  !isFilled(sheet, { ...rows, r1: rows.r1 - 1, r2: rows.r1 - 1 }) &&
+  isTotalRow(sheet, rows.r2 + 1, rows)
+
+/** The records that were inserted right above the total of a list, below the blank row that parts the two. */
+function belowGap(readers: ListReaders, rows: Rect): LeftOut | null {
+  const { sheet } = readers
+  const region = currentRegion(sheet, rows.r1, rows.c1)
+  if (!region || !isInsertedBelowGap(sheet, { ...rows, c1: region.c1, c2: region.c2 })) return null
+  const found = beside(readers, { ...rows, r1: rows.r1 - 1 }, true, rows.r1)
+  return found?.by === 'totalsBelow' || found?.by === 'totals' ? found : null
 }
 
 /** The records above a list that its readers leave out; rows below them that were inserted, too, may still be blank. */

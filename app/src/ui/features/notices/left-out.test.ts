@@ -566,6 +566,30 @@ test('a line that is inserted above a total can be taken in, also below a balanc
   }
 })
 
+test('a line that is inserted right above a total can be taken in where a blank row parts this from the list', t => {
+  const heard = listen(t)
+  const list = ['Item|Price|Twice', 'a|10|=B2*2', 'b|20|=B3*2', 'c|30|=B4*2', '']
+  for (const totals of [['Total|=SUM(B2:B4)'], ['Total|=SUM(B2:B5)'], ['Total', '|=SUM(B2:B5)']]) {
+    const app = appWithRows(...list, ...totals)
+    app.selectCell(5, 0)
+    app.insertRows()
+    type(app, 'A6', 'n')
+    type(app, 'B6', '5')
+    const { said, act } = heard()
+    assert.match(said ?? '', /^The totals .* don't include row 6\.$/)
+    act()
+    assert.deepEqual([inputsOf(app, 'B7:B8').join(''), inputsOf(app, 'C6')], ['=SUM(B2:B6)', ['=B6*2']])
+  }
+  // What is only said or worked out above the total is no record of the list.
+  for (const typed of ['Source', '=SUM(B2:B4)*0.1']) {
+    const app = appWithRows(...list, 'Total|=SUM(B2:B4)')
+    app.selectCell(5, 0)
+    app.insertRows()
+    type(app, 'B6', typed)
+    assert.equal(heard().said, null)
+  }
+})
+
 test('entries that were moved to a new row count once when this gets its balance, however far they went', async t => {
   const heard = listen(t)
   for (const [to, from] of [
