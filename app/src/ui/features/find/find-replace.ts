@@ -125,7 +125,11 @@ const operations = {
       const left = app.countUnseen(asked)
       const note = left > 0 ? ` ${cellsLeft(left)}` : ''
       if (count === 0) fail(NOTHING_REPLACED + note, asked)
-      else void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.${note}`)
+      else {
+        // After a paste or a fill, nobody thinks of what is still selected.
+        const beside = app.isLeftBeside(asked) ? ` ${ONLY_SELECTED}` : ''
+        void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.${note}${beside}`)
+      }
     }
     const search = (act: (asked: FindOptions) => void) => (): false => {
       const asked = options()

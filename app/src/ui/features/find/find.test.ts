@@ -82,6 +82,18 @@ test('Replace All is one step, and leaves alone what would be no formula or is l
   assert.deepEqual([months.undo.undos.length, months.isGrouped()], [1, true])
 })
 
+test('Replace All tells whether the text stands also beside the selected cells', () => {
+  const app = appWithRows('Ben|Ben', 'Ben|Ann')
+  const left = (what: string, area: string, within: FindOptions['within'] = 'sheet'): boolean => {
+    app.setSelection(rect(area))
+    const options: FindOptions = { what, with: `${what}ny`, within, lookIn: 'values' }
+    app.replaceAll(options)
+    return app.isLeftBeside(options)
+  }
+  assert.deepEqual([left('Ben', 'A1:A2'), left('Ann', 'B1:B2'), left('Ben', 'A1:B2')], [true, false, false])
+  assert.deepEqual([left('Ben', 'A1'), left('Ben', 'A1:A2', 'workbook')], [false, false], 'all were searched')
+})
+
 test('Go To Special selects cells by what they are', () => {
   const app = appWithRows('1|two|=1/0', '=A1|', '||=TRUE')
   app.sheet.comments.set(1, { text: 'note', author: '' })

@@ -1,4 +1,5 @@
 // Finding and replacing texts in the selection, the sheet or the whole workbook.
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
 import { replaceIn } from '../../../engine/edit/find/replace.ts'
@@ -128,6 +129,12 @@ const operations = {
   countUnseen(this: App, options: FindOptions): number {
     const hits = holdingToReplace(this, { ...options, lookIn: 'formulas' })
     return hits.length - hits.filter(shows()).length
+  },
+  /** Whether a text stands also beside the selected cells, where these alone are searched. */
+  isLeftBeside(this: App, options: FindOptions): boolean {
+    const areas = searchedAreas(this, options)
+    const hits = areas ? cellsHolding(this.sheet, { ...options, lookIn: 'formulas' }) : []
+    return hits.some(({ r, c }) => !areas?.some(area => holdsCell(area, r, c)))
   },
   /**
    * Replaces in every cell that shows and holds the text, as one step, on all grouped sheets; gives how many changed.
