@@ -13,7 +13,16 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { asIn, goingOnFrom, inRow, isAlike, type Known, readsOthers } from '../lists/shared-formulas.ts'
+import {
+  asIn,
+  goingOnFrom,
+  inRow,
+  isAlike,
+  isRepeated,
+  type Known,
+  knownAt,
+  readsOthers,
+} from '../lists/shared-formulas.ts'
 import { isFilled } from '../room.ts'
 import { columnFormula } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
@@ -92,11 +101,7 @@ function goOn(sheet: Sheet, r1: number, r2: number, c: number): boolean {
  * first then begins as the first record did. Null when it isn't sure that all of this is one chain.
  */
 function chained({ sheet, block, target }: BlockMove, c: number): Written[] | null {
-  const treeAt = (r: number): Node | null => (r < 0 ? null : (sheet.getCell(r, c)?.f ?? null))
-  const isAt = (r: number, tree: Node): boolean => {
-    const own = treeAt(r)
-    return own !== null && isSameDown(tree, own, 0)
-  }
+  const treeAt = (r: number): Node | null => knownAt(sheet, r, c)?.tree ?? null
   const [first, next] = [block.r1, block.r2 + 1]
   const [above, below] = [target.r1 - 1, target.r2 + 1]
   const opening = treeAt(first)!
@@ -107,15 +112,18 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
   // Other formulas go along as they are, if they read their own row.
   if (from === undefined) return otherRows(opening, first).length === 0 ? [] : null
   if (from === next && !beginsWith(sheet, first, c)) return null
-  const like = (r: number): Node => shiftAst(treeAt(from)!, r - from, 0)
+  const known = knownAt(sheet, from, c)!
+  const like = (r: number): Node => asIn(known, r)
+  const isLike = (r: number): boolean => isRepeated(sheet, known, r, c)
   const reads = (r: number, read: number): boolean => {
     const tree = treeAt(r)
     return tree !== null && otherRows(tree, r).includes(read)
   }
-  const hasNext = isAt(next, like(next))
+  const hasNext = isLike(next)
   // It passes over the blank rows.
-  const hasBelow = isAt(below, goingOnFrom(like(below), below - 1, above))
-  const isShared = hasBelow || [from - 1, from + 1, above, below + 1].some(r => r !== from && isAt(r, like(r)))
+  const passing = { r: below, tree: goingOnFrom(like(below), below - 1, above) }
+  const hasBelow = isRepeated(sheet, passing, below, c)
+  const isShared = hasBelow || [from - 1, from + 1, above, below + 1].some(r => r !== from && isLike(r))
   if (!isShared) return null
   if ((!hasNext && reads(next, next - 1)) || (!hasBelow && reads(below, above))) return null
   const goesDown = first < above
@@ -123,13 +131,12 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
 
   const closed = from === first ? goingOnFrom(like(next), next - 1, first - 1) : inRow(opening, first, next, block)
   const now: Written[] = hasNext ? [{ r: next, c, tree: closed }] : []
-  if (hasBelow || (goesDown && isAt(above, like(above)))) {
+  if (hasBelow || (goesDown && isLike(above))) {
     now.push({ r: target.r1, c, tree: like(target.r1) })
     if (hasBelow) now.push({ r: below, c, tree: like(below) })
     return now
   }
-  const begins =
-    from === first && isAt(below + 1, like(below + 1)) && beginsWith(sheet, below, c) ? treeAt(below) : null
+  const begins = from === first && isLike(below + 1) && beginsWith(sheet, below, c) ? treeAt(below) : null
   if (!begins) return null
   return [...now, { r: target.r1, c, tree: inRow(begins, below, target.r1, block) }, { r: below, c, tree: like(below) }]
 }
@@ -162,11 +169,8 @@ function inNewOrder(movement: BlockMove): Written[] {
   const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
   const formulas = cellsIn(sheet, block).filter(({ isFormula }) => isFormula)
   const running = formulas.flatMap(({ r, c, f }) => {
-    const isAlike = (row: number): boolean => {
-      const other = row < 0 ? null : sheet.getCell(row, c)?.f
-      return !!other && isSameDown(f!, other, row - r)
-    }
-    const isShared = [r - 1, r + 1].some(isAlike) && [target.r1 - 1, target.r2 + 1].some(isAlike)
+    const isLike = (row: number): boolean => isRepeated(sheet, { r, tree: f! }, row, c)
+    const isShared = [r - 1, r + 1].some(isLike) && [target.r1 - 1, target.r2 + 1].some(isLike)
     return isShared && isRunning(f!, r, movement) ? [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }] : []
   })
   const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => chained(movement, c)) : []

@@ -17,7 +17,9 @@ import {
   goesOnFrom,
   goingOnFrom,
   isAlike,
+  isRepeated,
   type Known,
+  knownAt,
   MOST_PASSED,
   refsOf,
   rowRead,
@@ -38,13 +40,6 @@ export interface PassingRecord {
   /** The first row that is written: those above it stay as they are. */
   readonly from: number
 }
-
-function known(sheet: Sheet, r: number, c: number): Known | null {
-  const tree = r < 0 || r >= MAX_ROWS ? null : sheet.getCell(r, c)?.f
-  return tree ? { r, tree } : null
-}
-
-const areAlike = (a: Known | null, b: Known | null): boolean => a !== null && b !== null && isAlike(a, b)
 
 /** The rows from which a formula may go on past others up to one: none when it reads that one. */
 function sourcesOf(tree: Node, line: number, most: number): number[] {
@@ -68,8 +63,8 @@ const linked = ({ r, tree }: Known, source: number): Known => ({ r, tree: goingO
 /** Whether a formula reads what its list has it read, except for the rows that came between. */
 const isOfList = (sheet: Sheet, { r, c, sources }: Passing): boolean =>
   sources.some(source => {
-    const usual = linked(known(sheet, r, c)!, source)
-    return [r + 1, source].some(row => areAlike(usual, known(sheet, row, c)))
+    const usual = linked(knownAt(sheet, r, c)!, source)
+    return [r + 1, source].some(row => isRepeated(sheet, usual, row, c))
   })
 
 /**
@@ -113,11 +108,12 @@ export const areasOfPassing = (records: readonly PassingRecord[]): Rect[] =>
  * rows around it don't say the same. The new row may have a copy of it, which passes over one, too, or an entry.
  */
 function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; source: number } | null {
-  const [own, above] = [known(sheet, r, c), known(sheet, r - 1, c)]
-  for (const source of own ? sources : []) {
-    const usual = linked(own!, source)
-    const others = [r + 1, source].filter(row => areAlike(usual, known(sheet, row, c))).length
-    const isCopied = areAlike(own, above)
+  const [own, above] = [knownAt(sheet, r, c), knownAt(sheet, r - 1, c)]
+  if (!own) return null
+  const isCopied = above !== null && isAlike(own, above)
+  for (const source of sources) {
+    const usual = linked(own, source)
+    const others = [r + 1, source].filter(row => isRepeated(sheet, usual, row, c)).length
     if (others > Number(isCopied) && (isCopied || !above || isAlike(usual, above))) return { usual, source }
   }
   return null
@@ -129,17 +125,15 @@ function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; sou
  */
 export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): void {
   for (const { formulas, from } of records) {
-    if (!formulas.some(({ r, c }) => known(sheet, r - 1, c))) continue
+    if (!formulas.some(({ r, c }) => knownAt(sheet, r - 1, c))) continue
     const found = formulas.map(one => ({ ...one, now: usualFor(sheet, one) }))
     if (found.some(({ now }) => now === null)) continue
     for (const { r, c, isOpen, now } of found) {
       if (!isOpen) continue
       const { usual, source } = now!
       const write = (row: number): void => writeFormula(sheet, row, c, asIn(usual, row))
-      const own = known(sheet, r, c)
-      for (const row of numbersFrom(Math.max(source + 1, from), r - 1)) {
-        if (areAlike(own, known(sheet, row, c))) write(row)
-      }
+      const own = knownAt(sheet, r, c)!
+      for (const row of numbersFrom(Math.max(source + 1, from), r - 1)) if (isRepeated(sheet, own, row, c)) write(row)
       if (readsFilled(sheet, usual.tree, r - 1)) write(r)
     }
   }
@@ -159,15 +153,14 @@ export function writeBetween<T>(sheet: Sheet, area: Rect, write: () => T): T {
  */
 export function goOnOverBlank(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
   for (const c of numbersFrom(c1, c2)) {
-    const own = known(sheet, r1, c)
+    const own = knownAt(sheet, r1, c)
+    if (!own) continue
     const [above, below] = [beyondBlank(sheet, r1, c, -1), beyondBlank(sheet, r2, c, 1)]
-    const next = own && known(sheet, below, c)
-    const isPassing = next && goesOnFrom(next.tree, above) && areAlike(own, linked(next, above))
+    const next = knownAt(sheet, below, c)
+    const isPassing = next && goesOnFrom(next.tree, above) && isAlike(own, linked(next, above))
     if (isPassing && !isOwnDay(sheet, { ...next, c })) {
       writeFormula(sheet, below, c, goingOnFrom(next.tree, above, r2))
     }
-    if (own && above < r1 - 1 && known(sheet, above, c)) {
-      writeFormula(sheet, r1, c, goingOnFrom(own.tree, r1 - 1, above))
-    }
+    if (above < r1 - 1 && knownAt(sheet, above, c)) writeFormula(sheet, r1, c, goingOnFrom(own.tree, r1 - 1, above))
   }
 }

@@ -13,7 +13,7 @@
 //   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables
 //   ../tables/growing.ts           copies of records read what the others of their table do
-import { MAX_COLS } from '../../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -110,6 +110,18 @@ export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Columns): boolean =>
 
 /** Whether two formulas say the same of their rows. */
 export const isAlike = (a: Known, b: Known): boolean => isSameDown(a.tree, b.tree, b.r - a.r)
+
+/** The formula of a cell with its row; null without any. */
+export function knownAt(sheet: Sheet, r: number, c: number): Known | null {
+  const tree = r < 0 || r >= MAX_ROWS ? null : sheet.getCell(r, c)?.f
+  return tree ? { r, tree } : null
+}
+
+/** Whether another row has the same formula in a column, filled down or up to it. */
+export function isRepeated(sheet: Sheet, known: Known, r: number, c: number): boolean {
+  const other = knownAt(sheet, r, c)
+  return other !== null && isAlike(known, other)
+}
 
 /** A formula as another row has it, filled down or up to it. */
 export const asIn = ({ r, tree }: Known, row: number): Node => shiftAst(tree, row - r, 0)
