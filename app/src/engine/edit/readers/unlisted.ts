@@ -1,6 +1,6 @@
 // Lists of other sheets that show the records of a list one below the other, by formulas such as =Products!A2. A new
 // record isn't among them until it is added there.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -65,4 +65,10 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
     return (isLikeAbove && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
   }
   return [...new Set([...above.keys(), ...below.keys()])].filter(other => !own.has(other) && lacksIt(other))
+}
+
+/** Whether all of some sheets list a record by now. */
+export function areListing(others: readonly Sheet[], sheet: Sheet, r: number): boolean {
+  const readers = readersOfRow(sheet, r, { c1: 0, c2: MAX_COLS - 1 })
+  return others.every(other => readers.has(other))
 }

@@ -5,6 +5,7 @@ import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { keptNotices } from '../../testing/headless.ts'
 import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
@@ -1886,6 +1887,26 @@ test('who enters a record learns which other sheets list the records without it'
     assert.equal(enter(r, 1, '4'), Number(isTold), what)
     if (isTold && !isInserted) assert.equal(enter(r + 1, 0, 'Pie') + enter(r + 1, 1, '5'), 0, what)
   }
+})
+
+test('what is said of a record that other sheets lack goes once they have it', t => {
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
+  app.wb.addSheet('Plan')
+  const [products, plan] = app.wb.sheets as [Sheet, Sheet]
+  app.activateSheet(plan)
+  typeRows(app, 'A1', ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4'])
+  app.activateSheet(products)
+  type(app, 'A5', 'Cake')
+  type(app, 'B5', '4')
+  const isSaid = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.includes('missing on "Plan"'))
+  assert.equal(isSaid(), true)
+  app.activateSheet(plan)
+  type(app, 'C1', 'New')
+  assert.equal(isSaid(), true)
+  app.fillDrag(rect('A3'), rect('A3:A4'), false)
+  assert.deepEqual([inputsOf(app, 'A4:A4'), isSaid()], [['=Sheet1!A5'], false])
 })
 
 test('an entry that was moved below its list and is taken in there counts once', async t => {
