@@ -97,6 +97,10 @@ const isWorkedOut = (readers: ListReaders, row: Rect): boolean => {
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null
   const region = currentRegion(sheet, cells.r1, cells.c1)
+  const isNear = region && region.r1 < cells.r1 && cells.r1 - region.r1 <= MOST_EARLIER
+  // Of several rows inserted above a total that is parted from its list, those written before come first.
+  const fromGap = isNear ? belowGap(new ListReaders(sheet), { ...cells, r1: region.r1 }) : null
+  if (fromGap) return fromGap
   const isLast = region?.r2 === cells.r2 || (region && isTotalRow(sheet, cells.r2 + 1, region))
   if (!isLast || isReadAmongOthers(sheet, cells.r1, region)) return null
   const isUnread = (r: number): boolean => !isReadAmongOthers(sheet, r, region) && !isTotalRow(sheet, r, region)
@@ -195,12 +199,12 @@ const isInsertedBelowGap = (sheet: Sheet, rows: Rect): boolean =>
   rows.r1 > 1 &&
   sheet.insertedRows.has(rows.r1) &&
   !isFilled(sheet, { ...rows, r1: rows.r1 - 1, r2: rows.r1 - 1 }) &&
-  isTotalRow(sheet, rows.r2 + 1, rows)
+  isTotalRow(sheet, sheet.insertedRows.nextOutside(rows.r2 + 1), rows)
 
 /** The records that were inserted right above the total of a list, below the blank row that parts the two. */
 function belowGap(readers: ListReaders, rows: Rect): LeftOut | null {
   const { sheet } = readers
-  const region = currentRegion(sheet, rows.r1, rows.c1)
+  const region = sheet.insertedRows.has(rows.r1) ? currentRegion(sheet, rows.r1, rows.c1) : null
   if (!region || !isInsertedBelowGap(sheet, { ...rows, c1: region.c1, c2: region.c2 })) return null
   const found = beside(readers, { ...rows, r1: rows.r1 - 1 }, true, rows.r1)
   return found?.by === 'totalsBelow' || found?.by === 'totals' ? found : null

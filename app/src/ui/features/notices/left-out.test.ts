@@ -581,6 +581,19 @@ test('a line that is inserted right above a total can be taken in where a blank 
     act()
     assert.deepEqual([inputsOf(app, 'B7:B8').join(''), inputsOf(app, 'C6')], ['=SUM(B2:B6)', ['=B6*2']])
   }
+  for (const total of ['=SUM(B2:B4)', '=SUM(B2:B5)']) {
+    const app = appWithRows(...list, `Total|${total}`)
+    app.selectCell(5, 0)
+    for (let i = 0; i < 3; i++) app.insertRows()
+    for (const row of [6, 7, 8]) {
+      type(app, `A${row}`, 'n')
+      type(app, `B${row}`, '5')
+    }
+    const { said, act } = heard()
+    assert.equal(said, "The totals in row 9 don't include rows 6 to 8.")
+    act()
+    assert.deepEqual([app.sheet.getValue(8, 1), inputsOf(app, 'C8')], [75, ['=B8*2']])
+  }
   // What is only said or worked out above the total is no record of the list.
   for (const typed of ['Source', '=SUM(B2:B4)*0.1']) {
     const app = appWithRows(...list, 'Total|=SUM(B2:B4)')
