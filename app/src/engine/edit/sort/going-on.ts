@@ -37,12 +37,12 @@ function risesInTime(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
   return [...numbersFrom(c1, c2)].some(rises)
 }
 
-/** The first column whose formulas compare each record with the one above, which doesn't go on from others itself. */
+/** The first column whose formulas compare each record with one above, which doesn't go on from others itself. */
 function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): number | null {
   const isCompared = (c: number): boolean => {
     const tree = sheet.getCell(r, c)?.f
-    const above = tree ? refsOf(tree).filter(ref => !ref.ar1 && rowRead(ref) === r - 1) : []
-    return above.length > 0 && above.every(ref => !isMadeFrom(sheet, r - 1, ref.c1, kept))
+    const above = tree ? refsOf(tree).filter(ref => !ref.ar1 && (rowRead(ref) ?? r) < r) : []
+    return above.length > 0 && above.every(ref => !isMadeFrom(sheet, ref.r1, ref.c1, kept))
   }
   return [...kept].find(isCompared) ?? null
 }

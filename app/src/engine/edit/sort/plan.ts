@@ -16,6 +16,7 @@ import { areOwnValues, type Readers, type Reading, readersIn } from '../lists/ow
 import { refsOf } from '../lists/shared-formulas.ts'
 import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
 import { compareNamesakes } from '../readers/by-place.ts'
+import { readInRow } from '../readers/in-row.ts'
 
 export interface SortPlan {
   /** Rows that change places among each other, list by list. */
@@ -70,36 +71,52 @@ function othersRead({ tree, r }: Formula, { r1, c1, r2, c2 }: Rect): readonly Ot
   return others
 }
 
-/** Whether numbers of a format are days or times, which say when something begins. */
-const isPlanned = (code: string | null | undefined): boolean => showsDays(code) || showsTimes(code)
+/**
+ * Whether a record begins on the day or at the time when another one ends, which is calculated from when that began. The
+ * date of the last visit is none of its own.
+ */
+function isPlanned(sheet: Sheet, r: number, c: number, others: readonly Other[]): boolean {
+  const { numFmt } = sheet.getStyle(r, c)
+  if (!showsDays(numFmt) && !showsTimes(numFmt)) return false
+  return others.some(({ down, c: column }) => {
+    const end = sheet.getCell(r + down, column)
+    return !!end?.isFormula && readInRow(end).some(({ c1, c2 }) => c1 <= c && c <= c2)
+  })
+}
 
 /**
  * Whether the formulas of a column mean the very records that they read, and not whatever stands above: a task or a talk
- * begins when another one ends, a car leaves with the mileage of its last trip. They pass over records that have such a
- * value, too, or begin anew further down once these are sorted. A balance passes over others at most by mistake.
+ * begins when another one ends, a car leaves with the mileage of its last trip. They stand at several distances and pass
+ * over records that have such a value, too, or the column begins several times once these are sorted. A balance passes
+ * over others at most by mistake, and what was typed into it is a correction.
  */
 function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): boolean {
   const read = new Map([...readers.keys()].map(formula => [formula, othersRead(formula, records)]))
   if ([...read.values()].includes(null)) return false
+  const isBalance = [...readers.values()].some(({ own }) => own)
+  const distances = new Set<number>()
   let count = 0
   let passing = 0
   let planned = 0
-  let beginsAnew = false
+  let beginnings = 0
   sheet.cells.eachDown(c, records.r1, records.r2, ({ r, formula }) => {
     const others = formula && read.get(formula)
     if (!others?.length) {
-      if (count > 0 && typeof sheet.getValue(r, c) === 'number') beginsAnew = true
+      const begins = !isBalance || (formula && refsOf(formula.tree).length > 0)
+      if (begins && typeof sheet.getValue(r, c) === 'number') beginnings++
       return
     }
     count++
     const passesOver = ({ down, c: column }: Other): boolean =>
       Math.abs(down) > 1 && sheet.getValue(r + Math.sign(down), column) !== null
     if (others.some(passesOver)) passing++
-    if (isPlanned(sheet.getStyle(r, c).numFmt)) planned++
+    for (const { down } of others) distances.add(down)
+    if (isPlanned(sheet, r, c, others)) planned++
   })
   if (count === 0) return false
-  const addsOwn = [...readers.values()].some(({ own }) => own)
-  return beginsAnew || (addsOwn ? passing * 4 >= count : passing > 0 || planned === count)
+  if (beginnings > 1 || planned === count) return true
+  if (distances.size < 2) return false
+  return isBalance ? passing * 4 >= count : passing > 0 || new Set([...distances].map(Math.sign)).size > 1
 }
 
 /** Whether the formulas of a column mean the records that they read, wherever these stand. */

@@ -96,6 +96,7 @@ test('formulas that were pointed at other records one by one go on reading these
   const cases: [name: string, rows: string[]][] = [
     // Each car leaves with the mileage of its last trip.
     ['trips', ['1|Red|100|160|=D2-C2', '2|Blue|50|90|=D3-C3', '3|Red|=D2|200|=D4-C4', '4|Blue|=D3|99|=D5-C5']],
+    ['first trips', ['1|Red|100|160|=D2-C2', '2|Blue|50|90|=D3-C3', '3|Blue|=D3|95|=D4-C4', '4|Blue|=D4|99|=D5-C5']],
     // Two tasks begin when the plan is ready, and the last one goes on from the record above.
     ['tasks', ['1|Zoe|10|5|=C2+D2', '2|Mia|=E2+1|3|=C3+D3', '3|Ann|=E2+1|9|=C4+D4', '4|Ben|=E4+1|6|=C5+D5']],
     // One cash book has two accounts.
@@ -133,10 +134,18 @@ test('tasks and talks keep their dates and times, which go on from the record ab
     assert.deepEqual(starts(), before.reverse(), numFmt)
   }
 
-  const book = appWithRows('Text|Amount|Balance', 'z|70|=B2', 'm|50|=C2+B3', 'a|-30|=C3+B4')
-  book.setSelection(rect('A2'))
-  book.sortQuick(1)
-  assert.deepEqual(inputsOf(book, 'A2:C4'), ['a|-30|=B2', 'm|50|=C2+B3', 'z|70|=C3+B4'])
+  // A late record comes to its place, also in a book with the newest one on top or with a correction.
+  const books: [rows: string[], order: 1 | -1, balances: string][] = [
+    [['1|70|=B2', '3|-30|=C2+B3', '2|50|=C3+B4'], 1, '70|120|90'],
+    [['1|70|70', '2|50|=C2+B3', '3||115', '5|-30|=C4+B5', '4|5|=C5+B6'], 1, '70|120|115|120|90'],
+    [['2|50|=C3+B2', '3|-30|=C4+B3', '1|70|=B4'], -1, '90|120|70'],
+  ]
+  for (const [rows, order, balances] of books) {
+    const app = appWithRows('Day|Amount|Balance', ...rows)
+    app.setSelection(rect('A2'))
+    app.sortQuick(order)
+    assert.equal(rows.map((_, r) => app.sheet.getValue(r + 1, 2)).join('|'), balances)
+  }
 })
 
 test('borders stay where they are, so that the frame around a list stays whole', () => {
@@ -355,6 +364,8 @@ test('sorting by what is calculated from the record above tells that it has chan
     [fund, 'A2', 1, null],
     [['2025|40', '2022|10|=B3/B2', '2023|20|=B4/B3', '2024|30|=B5/B4'], 'A2', 1, null],
     [['2022|10', '2023|40|=B3/B2', '2024|20|=B4/B3', '2025|30|=B5/B4'], 'B2', 1, /values in column C have changed/],
+    // Each year is compared with the one two years before.
+    [['2022|10', '2023|40', '2024|20|=B4/B2', '2025|30|=B5/B3', '2026|15|=B6/B4'], 'B2', 1, /column C have changed/],
     // Opening and closing balance run in the new order.
     [['2022|10|5|=B2+C2', '2023|=D2|6|=B3+C3', '2024|=D3|7|=B4+C4', '2025|=D4|8|=B5+C5'], 'C3', -1, null],
     [cash, 'C3', 1, /values in column C have changed/],

@@ -22,7 +22,7 @@ const staysBeside = (column: number): string =>
   `What stands beyond the blank column ${colToName(column)} wasn't sorted. If it belongs to these records, undo this, and select all of it first.`
 
 const othersSince = (column: number): string =>
-  `The values in column ${colToName(column)} have changed, because formulas of this list go on from the record above. To have the old ones back, undo this.`
+  `The values in column ${colToName(column)} have changed, because formulas of this list go on from the records above. To have the old ones back, undo this.`
 
 /** Notes how some records are read before they are sorted. What it returns says what is wrong since. */
 function noteBefore(sheet: Sheet, records: Rect): (block: Rect, sorted: Sorted) => string {
