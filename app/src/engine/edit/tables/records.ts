@@ -11,7 +11,7 @@ import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { areaProblem } from '../area-problem.ts'
 import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
-import { shiftCells } from '../blocks/index.ts'
+import { keepMergedInCols, keepMergedInRows, shiftCells } from '../blocks/index.ts'
 import { readPastInLists, takeOut } from '../lists/gone-records.ts'
 import { keepDistances } from '../lists/inserted.ts'
 import { isFilled } from '../room.ts'
@@ -136,11 +136,19 @@ function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
 export function deleteSheetRows(sheet: Sheet, rows: readonly number[]): void {
   const [first, last] = [rows[0], rows.at(-1)]
   if (first === undefined || last === undefined) return
-  const begin = renewTables(sheet, r => rows[lowerBound(rows, r)] === r)
+  const isGone = (r: number): boolean => rows[lowerBound(rows, r)] === r
+  keepMergedInRows(sheet, isGone)
+  const begin = renewTables(sheet, isGone)
   readPastInLists(sheet, rows)
   if (last - first < rows.length) sheet.wb.deleteRows(sheet, first, rows.length)
   else sheet.wb.deleteEachRow(sheet, rows)
   begin()
+}
+
+/** Deletes whole columns of the sheet, from one on. The caller makes it a step of the whole workbook. */
+export function deleteSheetCols(sheet: Sheet, at: number, count: number): void {
+  keepMergedInCols(sheet, c => c >= at && c < at + count)
+  sheet.wb.deleteCols(sheet, at, count)
 }
 
 /**

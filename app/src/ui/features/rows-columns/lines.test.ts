@@ -6,7 +6,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWith, appWithRows } from '../../testing/sheet-fixture.ts'
+import { appWith, appWithRows, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 const LAST_ROW = 1_048_575
@@ -418,6 +418,35 @@ test('nothing is pushed off the sheet', () => {
   app.setSelection(range(1, 0, 2, 0))
   app.insertRows()
   assert.equal(inputsOf(app), 'A1048576 last')
+})
+
+test('merged cells go on showing their text when its row or column is deleted', () => {
+  const groups = ['East|Ulm|10|=SUM(C3:C5)', '|Hof|20', '|Bonn|30', 'West|Kiel|40']
+  const app = appWithRows('Sales||||=A3', 'Region|Town|Sold|Sum', ...groups)
+  const merged = ['A1:D1', 'A3:A5', 'D3:D5'].map(rect)
+  app.sheet.merges = merged.map(area => ({ ...area }))
+  const before = inputsIn(app, 'A1:E6')
+  const cases: [gone: string, read: string, left: string[], merges: string[]][] = [
+    [
+      'A3:XFD3',
+      'A1:E4',
+      ['Sales||||=A3', 'Region|Town|Sold|Sum|', 'East|Hof|20|=SUM(C3:C4)|', '|Bonn|30||'],
+      ['A1:D1', 'A3:A4', 'D3:D4'],
+    ],
+    ['A3:XFD4', 'A3:D4', ['East|Bonn|30|=SUM(C3:C3)', 'West|Kiel|40|'], ['A1:D1']],
+    ['A3:XFD5', 'A3:D3', ['West|Kiel|40|'], ['A1:D1']],
+    ['A1:A1048576', 'A1:C2', ['Sales||', 'Town|Sold|Sum'], ['A1:C1', 'C3:C5']],
+  ]
+  for (const [gone, read, left, merges] of cases) {
+    app.setSelection(rect(gone))
+    if (gone.startsWith('A1')) app.deleteCols()
+    else app.deleteRows()
+    assert.deepEqual(inputsIn(app, read), left, gone)
+    const areas = app.sheet.merges.toSorted((a, b) => a.r1 - b.r1 || a.c1 - b.c1)
+    assert.deepEqual(areas, merges.map(rect), gone)
+    app.doUndo()
+    assert.deepEqual([inputsIn(app, 'A1:E6'), app.sheet.merges], [before, merged], 'undone')
+  }
 })
 
 test('deleting rows spares those that a filter hides', () => {

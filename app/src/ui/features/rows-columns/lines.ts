@@ -7,7 +7,7 @@ import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { misledByNumber } from '../../../engine/edit/readers/by-number.ts'
 import { type OfTwoLists, ofTwoLists } from '../../../engine/edit/readers/read-beside.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled, showsData } from '../../../engine/edit/room.ts'
-import { deleteSheetRows } from '../../../engine/edit/tables/records.ts'
+import { deleteSheetCols, deleteSheetRows } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
@@ -119,10 +119,10 @@ function foldsData(sheet: Sheet, { r1, r2 }: Rect): boolean {
 
 /** Deletes the columns of the current range. */
 function deleteColumns(app: App): boolean {
-  const { sheet, range, sel, wb } = app
+  const { sheet, range, sel } = app
   const { c1, c2 } = range
   const remove = (): true => {
-    wb.deleteCols(sheet, c1, c2 - c1 + 1)
+    deleteSheetCols(sheet, c1, c2 - c1 + 1)
     return true
   }
   const gone = { r1: 0, c1, r2: LAST_ROW, c2 }

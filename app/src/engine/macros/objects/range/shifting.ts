@@ -6,7 +6,13 @@ import { continueTables, continuingLists, formatColsLike, formatRowsLike } from 
 import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
-import { deleteSheetRows, removeRecords, shiftRows, tableOfRecords } from '../../../edit/tables/records.ts'
+import {
+  deleteSheetCols,
+  deleteSheetRows,
+  removeRecords,
+  shiftRows,
+  tableOfRecords,
+} from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
@@ -62,7 +68,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
           sheet,
           runs.flatMap(({ first, last }) => [...numbersFrom(first, last)]),
         )
-      else for (const { first, last } of runs.reverse()) wb.deleteCols(sheet, first, last - first + 1)
+      else for (const { first, last } of runs.reverse()) deleteSheetCols(sheet, first, last - first + 1)
       return
     }
     const vertical = isVertical(range, args, rt)
@@ -189,7 +195,7 @@ function moveIn(source: XRange, sheet: Sheet, { place, down, isLines }: Room): v
   if (down && isLines) deleteSheetRows(sheet, [...numbersFrom(first.r1, first.r2)])
   else if (down) shiftRows(sheet, { ...first }, false)
   else if (!isLines) shiftCells(sheet, { ...first }, 'right', false)
-  else sheet.wb.deleteCols(sheet, first.c1, first.c2 - first.c1 + 1)
+  else deleteSheetCols(sheet, first.c1, first.c2 - first.c1 + 1)
 }
 
 export const SHIFTING: Members<XRange> = members<XRange>({
