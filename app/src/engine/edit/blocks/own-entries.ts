@@ -16,7 +16,18 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
 import { detectHeader } from '../lists/headings.ts'
-import { asIn, beyondBlank, goingOnFrom, type Known, shapeOf, sharedFormula } from '../lists/shared-formulas.ts'
+import {
+  asIn,
+  beyondBlank,
+  goingOnFrom,
+  isAlike,
+  isRepeated,
+  type Known,
+  knownAt,
+  refsOf,
+  shapeOf,
+  sharedFormula,
+} from '../lists/shared-formulas.ts'
 import { isTotalRow } from '../lists/totals.ts'
 
 /** A formula that refers to moved cells. */
@@ -65,13 +76,47 @@ const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =
 const readsOwnRow = (tree: Node, r: number): boolean =>
   someNode(tree, node => node.t === 'ref' && node.sheet === undefined && node.r1 === r && node.r2 === r)
 
+/** What the records of a list calculate in a column. */
+class ListColumn {
+  readonly sheet: Sheet
+  private readonly c: number
+  private readonly known: Known
+
+  constructor(sheet: Sheet, c: number, known: Known) {
+    this.sheet = sheet
+    this.c = c
+    this.known = known
+  }
+
+  /** The formula that a row has, or would have. */
+  in(r: number): Node {
+    return asIn(this.known, r)
+  }
+  /** Whether a row has it, on this sheet or on that of another list. */
+  isIn(r: number, sheet = this.sheet): boolean {
+    return isRepeated(sheet, this.known, r, this.c)
+  }
+  /** Whether a formula does the same, whatever it reads. */
+  isLike(tree: Node): boolean {
+    return shapeOf(tree) === shapeOf(this.known.tree)
+  }
+  /** The record in whose row some cells stand and those beside it, as far as they calculate with these. */
+  readersOf(cells: Rect): number[] {
+    return [cells.r1, cells.r1 + 1, cells.r1 - 1].filter(r => refersTo(this.in(r), this.sheet, this.sheet, cells))
+  }
+  /** Whether a balance may begin in a row: the next one goes on from it, from above or from below. */
+  mayBegin(r: number): boolean {
+    return this.readersOf({ r1: r, c1: this.c, r2: r, c2: this.c }).some(row => row !== r)
+  }
+}
+
 /** The balance of the second record in a list that has only two so far, asked for one of them. */
 function balanceOfTwo(sheet: Sheet, r: number, c: number): Known | null {
   for (const row of [r, r + 1]) {
-    const [first, tree] = row > 0 ? [row - 1, row].map(at => sheet.getCell(at, c)?.f) : []
-    const goesOn = first && tree && refersTo(tree, sheet, sheet, { r1: row - 1, c1: c, r2: row - 1, c2: c })
+    const [first, second] = [knownAt(sheet, row - 1, c), knownAt(sheet, row, c)]
+    const goesOn = first && second && refersTo(second.tree, sheet, sheet, { r1: first.r, c1: c, r2: first.r, c2: c })
     // A sum with something added to it below is none.
-    if (goesOn && readsOwnRow(first, row - 1)) return { r: row, tree }
+    if (goesOn && readsOwnRow(first.tree, first.r)) return second
   }
   return null
 }
@@ -87,80 +132,68 @@ function twoAlike(sheet: Sheet, r: number, c: number, { r1, r2 }: Rect, movement
   const readsMoved = (tree: Node): boolean => movedIn(tree, sheet, movement).cells.length > 0
   for (let away = 0; away <= MOST_NEAR; away++) {
     for (const at of [r + away, r - away - 1]) {
-      if (at < r1 || at >= r2) continue
-      const [one, next] = [sheet.getCell(at, c)?.f, sheet.getCell(at + 1, c)?.f]
-      if (one && next && isSameDown(one, next, 1) && !readsMoved(one) && !readsMoved(next)) return { r: at, tree: one }
+      const [one, next] = at < r1 || at >= r2 ? [] : [knownAt(sheet, at, c), knownAt(sheet, at + 1, c)]
+      if (one && next && isAlike(one, next) && !readsMoved(one.tree) && !readsMoved(next.tree)) return one
     }
   }
   return null
 }
 
-/** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
-function asRow(
-  { sheet, r, c, f }: Cell,
-  { cells, isRowFixed }: Moved,
-  movement: BlockMove,
-  list: Rect,
-): Calculated | null {
-  const { sheet: from, to, block, target, dr, dc } = movement
-  // A rate that all records use is none of their entries.
-  if (isRowFixed) return null
+/** What the list around a formula calculates in its column; null when the formula is none of its records'. */
+function columnAround({ sheet, r, c, f }: Cell, movement: BlockMove, list: Rect): ListColumn | null {
+  const { sheet: from, to, block, target, dr } = movement
   // Entries that were put aside and come back are read there for now: what is read otherwise, the other records say.
   const isAside = from !== sheet || !contains(list, block)
   const isInRow = from === to && dr === 0
   const isNear = (isAside || isInRow) && r >= target.r1 - 1 && r <= target.r2 + 1
   const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
-  const isLike = (row: number): boolean => {
-    const tree = row < 0 ? null : sheet.getCell(row, c)?.f
-    return !!tree && isSameDown(f!, tree, row - r)
-  }
-  const known =
-    sharedFormula(sheet, { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1, passesOthers: true }, c) ??
-    twoAlike(sheet, r, c, list, movement) ??
-    (isAside ? null : [r - 1, r + 1].some(isLike) ? { r, tree: f! } : balanceOfTwo(sheet, r, c))
-  if (!known) return null
-  const like = (row: number): Node => asIn(known, row)
-  const shape = shapeOf(known.tree)
-  // A balance begins otherwise than it goes on, from above or from below.
-  const begins = (row: number): boolean =>
-    [row + 1, row - 1].some(at => refersTo(like(at), sheet, sheet, { r1: row, c1: c, r2: row, c2: c }))
-  // It may pass over rows that were inserted blank.
-  const usual = goingOnFrom(like(r), r - 1, beyondBlank(sheet, r, c, -1))
-  const isAsKnown = (row: number, on: Sheet): boolean => {
-    const tree = on.getCell(row, c)?.f
-    return !!tree && isSameDown(tree, like(row), 0)
-  }
-  /** Whether the entries make a new record, which lacks this formula so far: those beside it have one. */
-  const isNew = (): boolean => {
-    const { r1, r2 } = target
-    if (isInRow || to.getCell(r1, c)?.hasInput) return false
-    const beside = [beyondBlank(to, r1, c, -1), beyondBlank(to, r2, c, 1)]
-    const records = beside.filter(row => to.getCell(row, c)?.f && !isTotalRow(to, row, list))
-    // Below a few lines without headings, such as rates, there may stand anything.
-    const isRecord = records.length > 0 && (to.getCell(beside[1]!, c)?.f || detectHeader(sheet, list))
-    return isRecord && [1, 2, 3].some(away => isAsKnown(r1 - away, to) || isAsKnown(r2 + away, to))
-  }
+  const rows = { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1, passesOthers: true }
+  const own = { r, tree: f! }
+  const shared = sharedFormula(sheet, rows, c) ?? twoAlike(sheet, r, c, list, movement)
+  const isOneOfTwo = (): boolean => [r - 1, r + 1].some(row => isRepeated(sheet, own, row, c))
+  const known = shared ?? (isAside ? null : isOneOfTwo() ? own : balanceOfTwo(sheet, r, c))
+  return known && new ListColumn(sheet, c, known)
+}
+
+/** Whether moved entries make a new record, which lacks the formula of a column so far: those beside it have one. */
+function makeNewRecord(column: ListColumn, c: number, { sheet, to, target, dr }: BlockMove, list: Rect): boolean {
+  const { r1, r2 } = target
+  if ((sheet === to && dr === 0) || to.getCell(r1, c)?.hasInput) return false
+  const [above, below] = [beyondBlank(to, r1, c, -1), beyondBlank(to, r2, c, 1)]
+  const calculates = (row: number): boolean => to.getCell(row, c)?.isFormula === true
+  // Below a few lines without headings, such as rates, there may stand anything.
+  const isRecord =
+    [above, below].some(row => calculates(row) && !isTotalRow(to, row, list)) &&
+    (calculates(below) || detectHeader(column.sheet, list))
+  return isRecord && [1, 2, 3].some(away => column.isIn(r1 - away, to) || column.isIn(r2 + away, to))
+}
+
+/** A formula as one of a list's rows. Null when it calculates something else than the rows around it. */
+function asRow(cell: Cell, { cells, isRowFixed }: Moved, movement: BlockMove, list: Rect): Calculated | null {
+  const { sheet, r, c, f } = cell
+  const { sheet: from, to, target, dr, dc } = movement
+  // A rate that all records use is none of their entries.
+  const column = isRowFixed ? null : columnAround(cell, movement, list)
+  if (!column) return null
   /** Whether some cells belong to a record: this column reads them there, in the same row or in one beside it. */
   const isEntry = (area: Rect, on: Sheet): boolean => {
-    const near = [area.r1, area.r1 + 1, area.r1 - 1]
-    const reading = near.filter(row => refersTo(like(row), sheet, sheet, area))
+    const reading = column.readersOf(area)
     if (reading.length === 0) return false
     // The formula of the record itself may read cells that were put aside.
-    if (on.getCell(area.r1, c)?.f) return near.some(row => isAsKnown(row, on))
-    return reading.some(row => isAsKnown(row, on)) || (on === to && contains(target, area) && isNew())
+    if (on.getCell(area.r1, c)?.f) return [area.r1, area.r1 + 1, area.r1 - 1].some(row => column.isIn(row, on))
+    const isNew = (): boolean => on === to && contains(target, area) && makeNewRecord(column, c, movement, list)
+    return reading.some(row => column.isIn(row, on)) || isNew()
   }
+  // It may pass over rows that were inserted blank.
+  const usual = goingOnFrom(column.in(r), r - 1, beyondBlank(sheet, r, c, -1))
   /** A formula that reads a free cell while an entry is put aside, or two change places, as it reads its own record. */
   const withOwnEntry = (): Node | null => {
-    if (shapeOf(f!) === shape) return usual
-    const missing: RefNode[] = []
-    someNode(like(r), node => {
-      if (node.t === 'ref' && node.r1 === r && !refersTo(f!, sheet, sheet, inOrder(node))) missing.push(node)
-      return false
-    })
-    if (!begins(r) || cells.length !== 1 || missing.length !== 1) return null
-    return mapRefs(f!, ref => (sheetOf(ref, sheet) === from && sameRect(inOrder(ref), cells[0]!) ? missing[0]! : ref))
+    if (column.isLike(f!)) return usual
+    const read = refsOf(column.in(r)).filter(ref => ref.r1 === r && !refersTo(f!, sheet, sheet, inOrder(ref)))
+    if (!column.mayBegin(r) || cells.length !== 1 || read.length !== 1) return null
+    return mapRefs(f!, ref => (sheetOf(ref, sheet) === from && sameRect(inOrder(ref), cells[0]!) ? read[0]! : ref))
   }
-  const isUsual = isSameDown(f!, usual, 0) || (begins(r) && cells.every(({ r1 }) => r1 === r))
+  const isUsual = isSameDown(f!, usual, 0) || (column.mayBegin(r) && cells.every(({ r1 }) => r1 === r))
   const areFree = from !== sheet || !cells.some(area => isEntry(area, sheet))
   const own = areFree ? withOwnEntry() : isUsual ? f! : null
   return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc), to)) }
@@ -249,10 +282,12 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const left = isEntry && sheet !== to ? listAround(sheet, block) : null
   const isInRow = sheet === to && dr === 0
   const isAside = list !== null && isInRow && contains(list, block)
-  const [always, sure, unsure]: [Reader[], Reader[], (Reader & { records: number[] })[]] = [[], [], []]
+  const always: Reader[] = []
+  const ofRecords: (Reader & { records: readonly number[] })[] = []
   // A table calculates its columns for each record, also where formulas name these and no cells.
   const isRead = table !== undefined && (dc === 0 || isNamed(to, target, table))
   const places = isInRow ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
+  /** The rows, or columns, to which entries come that are read there: these are records. */
   const known = new Set(isRead ? places : [])
   for (const { cell, moved } of readers) {
     const tree = cell.f!
@@ -261,12 +296,9 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     const isRow = own !== null && holdsCell(own, cell.r, cell.c)
     const records = cells.map(({ r1, c1 }) => (isInRow ? c1 + dc : r1 + dr))
     // A balance reads money in and out: one of them would count twice, the other not at all.
-    if (cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))) {
-      always.push({ cell, tree })
-      if (isRow) for (const one of records) known.add(one)
-      continue
-    }
-    if (isReadThere(cell, moved)) {
+    const readsBoth = cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))
+    if (readsBoth && isRow) for (const one of records) known.add(one)
+    if (readsBoth || isReadThere(cell, moved)) {
       always.push({ cell, tree })
       continue
     }
@@ -275,14 +307,12 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     const record =
       (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement, own) : null)
     if (!record) continue
-    if (record.isReadThere) {
-      for (const one of records) known.add(one)
-      sure.push({ cell, tree: record.tree })
-    } else unsure.push({ cell, tree: record.tree, records })
+    if (record.isReadThere) for (const one of records) known.add(one)
+    ofRecords.push({ cell, tree: record.tree, records })
   }
   // The first record has no change since the one before it, and is a record all the same.
-  const isSure = ({ records }: { records: number[] }): boolean => records.every(one => known.has(one))
+  const staying = ofRecords.filter(({ records }) => records.every(one => known.has(one)))
   // Of a column that moves by a row, beyond the end of its list, no formula would read the last entry.
-  if (sheet === to && overlaps(block, target) && !unsure.every(isSure)) return always
-  return [...always, ...sure, ...unsure.filter(isSure)]
+  if (sheet === to && overlaps(block, target) && staying.length < ofRecords.length) return always
+  return [...always, ...staying]
 }
