@@ -123,6 +123,8 @@ test('a payment that is typed into a month of the loan ends it sooner, and a six
       ],
       { H13: -2, H14: 4, H15: '', H16: 3.25 },
     ],
+    // Hours whose date isn't typed yet leave the balances of the other days alone.
+    ['timesheet', [['C10', '']], { H9: 0, H10: '', H11: 0, H13: -2, H16: -0.75 }],
     ['timesheet', [['C5', '']], { G4: 0, E4: 39.25, H9: '', H16: '' }],
   ]
   for (const [id, type, shows] of cases) {

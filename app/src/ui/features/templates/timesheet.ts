@@ -15,8 +15,8 @@ const DAYS = [
 const FIRST = 9
 const LAST = FIRST + DAYS.length - 1
 const TOTAL = LAST + 1
-/** Lines with hours on the date of each line; 1 for those without any. */
-const LINES_A_DAY = '(COUNTIFS(Days[Date],Days[Date],Days[Hours],">0")+(Days[Hours]<=0))'
+/** Lines with hours on the date of each line; at least 1 for those that have no hours or no date. */
+const LINES_A_DAY = '(COUNTIFS(Days[Date],Days[Date],Days[Hours],">0")+(Days[Hours]<=0)+(Days[Date]=""))'
 /** Times are parts of a day. */
 const LAST_MINUTE = 0.99999
 /** Hours that are less were typed as a time: 38:30 is 1.6 days. */
@@ -79,7 +79,7 @@ export function timesheet(): Workbook {
   // A day may have several lines: its balance counts all of them. After five days the week is done, and all is more.
   for (let r = FIRST; r <= LAST; r++) {
     // Three lines of a day are a third each, which may not add up to a whole exactly.
-    const daysBefore = `SUMPRODUCT((Days[Date]<C${r})*(Days[Hours]>0)/${LINES_A_DAY})`
+    const daysBefore = `SUMPRODUCT((Days[Date]<C${r})*(Days[Date]<>"")*(Days[Hours]>0)/${LINES_A_DAY})`
     const balance = `SUMIFS(Days[Hours],Days[Date],C${r})-IF(${daysBefore}<4.5,$C$5/5,0)`
     draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0,$C$5=""),"",${balance})`]])
   }
