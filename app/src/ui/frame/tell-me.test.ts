@@ -25,7 +25,7 @@ const MEANT: { readonly [id: string]: string } = {
   lockCell: 'lock cells',
   painter: 'copy format',
   options: 'dark, settings, default font',
-  protectSheet: 'unprotect, protect',
+  protectSheet: 'unprotect, protect, protection',
   dataValidation: 'data validation, dropdown, validation',
   chartElements: 'legend, chart title',
   chartTrendline: 'trendline',

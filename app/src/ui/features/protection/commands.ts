@@ -33,7 +33,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'protectSheet',
     does: protectSheet,
     label2: app => (app.sheet.protection ? 'Unprotect Sheet...' : 'Protect Sheet...'),
-    keywords: 'unprotect password lock sheet read only',
+    keywords: 'unprotect protection password lock sheet read only',
   },
   {
     id: 'lockCell',
