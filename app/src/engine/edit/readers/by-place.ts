@@ -8,6 +8,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRows, rectsRead } from '../../workbook/indexing.ts'
+import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** What names the record in each row of an area: its first text, or what stands first in it. */
@@ -54,26 +55,29 @@ export function compareNamesakes(sheet: Sheet, c: number, { r1, r2 }: Pick<Rect,
 
 /** A formula beside entries of a record, whose row names the one that it reads. */
 interface Reading {
-  readonly sheet: Sheet
+  readonly cell: Cell
   readonly r: number
   readonly name: CellValue
-  /**
-   * The entries belong to this record, not to its place: its name was typed, that of a record elsewhere is read beside
-   * it, or the formula is one of a list that shows all names. Otherwise it may show what is on top for its own sake.
-   */
-  readonly isSure: boolean
+  /** The name was typed, or that of a record elsewhere that is read beside it. Otherwise the formula shows it. */
+  readonly isTyped: boolean
 }
 
 /** Whether a formula reads a single record that has some name, among the rows that count. */
 const readsNamesake = (cell: Cell, name: CellValue, counts: (sheet: Sheet, r: number) => boolean): boolean =>
   rectsRead(cell).some(({ sheet, r1, r2 }) => r1 === r2 && counts(sheet, r1) && isSame(nameIn(sheet, r1), name))
 
-/** Whether the formula above or below one that reads a record reads the next record there. */
-const isOneOfList = ({ sheet: own, r: row, c }: Cell, sheet: Sheet, r: number): boolean =>
-  ([-1, 1] as const).some(by => {
+/**
+ * Whether a formula that shows a record is one of a list that shows them all, with an entry in the same row: this
+ * belongs to the record then, not to its place.
+ */
+function isOfList({ cell: { sheet: own, r: row, c }, r }: Reading, sheet: Sheet): boolean {
+  const isNext = (by: 1 | -1): boolean => {
     const next = own.getCell(row + by, c)
-    return next?.f && rectsRead(next).some(rect => rect.sheet === sheet && rect.r1 === r + by && rect.r2 === r + by)
-  })
+    return !!next?.f && rectsRead(next).some(rect => rect.sheet === sheet && rect.r1 === r + by && rect.r2 === r + by)
+  }
+  const list = isNext(-1) || isNext(1) ? currentRegion(own, row, c) : null
+  return !!list && cellsIn(own, { ...list, r1: row, c1: c + 1, r2: row }).some(cell => cell.hasInput && !cell.isFormula)
+}
 
 function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading | null {
   const { sheet: own, r: row, c } = cell
@@ -84,7 +88,7 @@ function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading 
   if (own === sheet && row === r) {
     // Beside the record itself it may be compared with that of another list.
     const isElsewhere = (other: Sheet, at: number): boolean => other !== own || at < records.r1 || at > records.r2
-    return readsNamesake(cell, name, isElsewhere) ? { sheet, r, name, isSure: true } : null
+    return readsNamesake(cell, name, isElsewhere) ? { cell, r, name, isTyped: true } : null
   }
   const beside = cellsIn(own, { r1: row, c1: 0, r2: row, c2: own.usedBounds().c2 }).filter(
     each => each.hasInput && !isRecord(each.c),
@@ -95,7 +99,7 @@ function readingOf(cell: Cell, sheet: Sheet, records: Rect, r: number): Reading 
     beside.some(each => each.isFormula && readsNamesake(each, name, other => other !== sheet && other !== own))
   // What stands before a name may say for which place it is, as in a list of the best ones.
   const isShown = entries.some(entry => entry.c > c) && isSame(own.getValue(row, c), name)
-  return isTyped || isShown ? { sheet: own, r, name, isSure: isTyped || isOneOfList(cell, sheet, r) } : null
+  return isTyped || isShown ? { cell, r, name, isTyped } : null
 }
 
 /**
@@ -111,9 +115,11 @@ export function noteReadersByPlace(sheet: Sheet, records: Rect): (now?: Rect) =>
     // A record whose name is nowhere now may only have got another one.
     const known = new Set(Array.from(names.values(), name => foldCase(String(name).trim())))
     const astray = moved.filter(({ name }) => known.has(foldCase(String(name).trim())))
-    return [...new Set(astray.map(reading => reading.sheet))].filter(own => {
-      const here = astray.filter(reading => reading.sheet === own)
-      return here.some(({ isSure }) => isSure) || new Set(here.map(({ r }) => r)).size > 1
+    return [...new Set(astray.map(({ cell }) => cell.sheet))].filter(own => {
+      const here = astray.filter(({ cell }) => cell.sheet === own)
+      if (here.some(({ isTyped }) => isTyped) || new Set(here.map(({ r }) => r)).size > 1) return true
+      // A single formula may show what is on top for its own sake.
+      return here.some(reading => isOfList(reading, sheet))
     })
   }
 }

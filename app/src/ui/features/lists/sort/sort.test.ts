@@ -452,6 +452,7 @@ test('sorting tells which sheets have entries beside formulas that read the reco
     // Only one has an entry so far.
     [['=Staff!A2|F', '=Staff!A3', '=Staff!A4'], true],
     [['=Staff!A2|F', '=Staff!B4'], false],
+    [['=Staff!A2||F', '=Staff!A3', '=Staff!A4'], false],
     [['=Staff!A2|F', '=COUNTA(Staff!A2:A4)|N'], false],
     [['Kim|=Staff!B4*2'], true],
     [['1st|=Staff!A2', '2nd|=Staff!A3', 'Last|=Staff!B4'], false],
