@@ -248,6 +248,10 @@ function plainReference(wb: Workbook, sref: SrefNode, cell: Cell | null, sheet: 
   }
 }
 
+/** The formula of a cell as it would be without tables: with the cells in place of the names of their columns. */
+export const inPlainReferences = (cell: Cell): Node | null =>
+  cell.f && mapSrefs(cell.f, sref => plainReference(cell.sheet.wb, sref, cell, cell.sheet))
+
 export function removeTable(wb: Workbook, sheet: Sheet, table: Table): void {
   rewriteSrefs(wb, (sref, cell) => (refersTo(table, sref, cell) ? plainReference(wb, sref, cell, sheet) : sref))
   sheet.tables = sheet.tables.filter(t => t !== table)

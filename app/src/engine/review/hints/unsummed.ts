@@ -1,7 +1,8 @@
 // Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total,
 // and what stands between two totals.
-import { colToName, nameOfColumns, nameOfRows } from '../../core/index.ts'
+import { colToName, MAX_COLS, nameOfColumns, nameOfRows } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
+import { type List, listAt } from '../../edit/lists/list.ts'
 import { isSingle, isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -9,6 +10,8 @@ import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { inPlainReferences } from '../../workbook/table-operations.ts'
+import { endOfSeries } from './series-columns.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
@@ -24,7 +27,7 @@ const COUNTING_TEXTS: ReadonlySet<string> = new Set(['COUNTA', 'COUNTIF', 'SUMPR
  * The columns that a total in some row takes, which reads what stands left of some columns, but not all of these; or
  * null.
  */
-function columnsOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS): Columns | null {
+function columnsOfTotal(total: Node, r: number, { c1, c2 }: Columns, names = TOTALS): Columns | null {
   let taken: Columns | null = null
   // COUNT(B2:C2)=2 only asks whether there is something to calculate; COUNTIF(B2:C2,"x")=0 is about the crosses.
   const isAsked = (call: Node): boolean =>
@@ -50,29 +53,65 @@ function columnsOfTotal(total: Node, r: number, { c1, c2 }: Rect, names = TOTALS
 const ROWS_AROUND = 50
 
 /**
- * The column where such a total ends, for what was written last in a row: a number, or a text that the totals of the
+ * The columns that such a total takes, for what was written last in its row: a number, or a text that the totals of the
  * list count further left, too. It may be the first one of its row.
  */
-function endBefore(sheet: Sheet, r: number, cells: Rect): number | null {
+function takenBefore({ sheet, r }: Cell, total: Node | null, cells: Columns): Columns | null {
   const value = sheet.getValue(r, cells.c2)
-  const total = sheet.getCell(r, cells.c2 + 1)?.f
   if (!total || (typeof value !== 'number' && typeof value !== 'string')) return null
-  if (typeof value === 'number') return columnsOfTotal(total, r, cells)?.c2 ?? null
+  if (typeof value === 'number') return columnsOfTotal(total, r, cells)
   const counted = columnsOfTotal(total, r, cells, COUNTING_TEXTS)
   if (!counted) return null
   const around = { ...counted, r1: Math.max(0, r - ROWS_AROUND), r2: r + ROWS_AROUND }
-  return sheet.iterValues(around).some(([, , v]) => v === value) ? counted.c2 : null
+  return sheet.iterValues(around).some(([, , v]) => v === value) ? counted : null
 }
+
+const sayColumns = ({ c }: Cell, { c1, c2 }: Columns): string =>
+  `The totals in column ${colToName(c)} don't include ${nameOfColumns(c1, c2)}.`
 
 /** Says which totals right beside some cells end before the last column of these; null when none does. */
 function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   const { r1, r2, c2 } = cells
   const last = Math.min(r2, r1 + TOP_ROWS - 1)
   const beside = cellsIn(sheet, { r1, c1: c2 + 1, r2: last, c2: c2 + 1 }).filter(({ isFormula }) => isFormula)
-  for (const { r } of beside.slice(0, MOST_BESIDE)) {
-    const end = endBefore(sheet, r, cells)
-    if (end === null) continue
-    return `The totals in column ${colToName(c2 + 1)} don't include ${nameOfColumns(end + 1, c2)}.`
+  for (const total of beside.slice(0, MOST_BESIDE)) {
+    const taken = takenBefore(total, total.f, cells)
+    if (taken) return sayColumns(total, { c1: taken.c2 + 1, c2 })
+  }
+  return null
+}
+
+/** Whether a formula reads a cell of its row among others there, as the total of a quarter does. */
+const readsAmongOthers = (formula: Cell, c: number): boolean =>
+  rectsRead(formula).some(
+    ({ sheet, r1, c1, r2, c2 }) =>
+      sheet === formula.sheet && r1 === formula.r && r2 === r1 && c1 < c2 && c1 <= c && c2 >= c,
+  )
+
+/** What names the total of a part that has its end, such as Q1 and "2nd half". A year is written with more digits. */
+const OF_PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last/i
+
+/**
+ * Says which totals anywhere in the row end before a column that goes on with those that they take, as April does after
+ * March: what is due may stand between. Null when none does.
+ */
+function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
+  const { r1, c1, r2 } = cells
+  // Who types the heading last has the amounts below it.
+  const last = Math.min(r2, r1 + TOP_ROWS - 1) + 1
+  let list: List | null = null
+  for (let r = r1; r <= last; r++) {
+    const formulas = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
+    for (const total of formulas) {
+      const taken = takenBefore(total, inPlainReferences(total), cells)
+      if (!taken || formulas.some(other => readsAmongOthers(other, taken.c2 + 1))) continue
+      list ??= listAt(sheet, r, c1)
+      if (!list || (r > r2 && list.r1 !== r2)) return null
+      const added = { c1: taken.c2 + 1, c2: cells.c2 }
+      const end = endOfSeries(sheet, list, taken.c1, added)
+      const name = sheet.getValue(list.r1, total.c)
+      if (end !== null && !OF_PART.test(String(name ?? ''))) return sayColumns(total, { ...added, c2: end })
+    }
   }
   return null
 }
@@ -199,4 +238,7 @@ function leftOutChapters(sheet: Sheet, { r1, c1, r2, c2 }: Rect): string | null 
 
 /** Says which totals leave out numbers among some cells that were just written; null when none does. */
 export const unsummedIn = (sheet: Sheet, cells: Rect): string | null =>
-  leftOutColumns(sheet, cells) ?? leftOutBetween(sheet, cells.r1, cells.c1) ?? leftOutChapters(sheet, cells)
+  leftOutColumns(sheet, cells) ??
+  leftOutOfSeries(sheet, cells) ??
+  leftOutBetween(sheet, cells.r1, cells.c1) ??
+  leftOutChapters(sheet, cells)

@@ -83,6 +83,30 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=IF(COUNTIF(A1:B1,">0")=2,B1-A1,0)'], 'C1', '3', null],
     // A stand-in's name is no cross, though others have it.
     [['Ann|x|||=COUNTA(B1:C1)', 'Bob|x|||=COUNTA(B2:C2)'], 'D2', 'Ann', null],
+    // April goes on from March, whatever stands before the totals. A tax doesn't, and the first quarter is over.
+    [
+      ['Rents', '', '|Jan|Feb|Mar|Apr|Due|Paid|Owed', 'Ann|5|5|5||20|=SUM(B4:D4)|=F4-G4'],
+      'E4',
+      '5',
+      "The totals in column G don't include column E.",
+    ],
+    [['|Paid|Jan|Feb|Mar', 'Ann|=SUM(C2:E2)|5|5|5|5'], 'F1', 'April', "The totals in column B don't include column F."],
+    [
+      ['|Test 1|Test 2|Test 3|Bonus|Mean', 'Ann|5|4||1|=AVERAGE(B2:C2)'],
+      'D2',
+      '5',
+      "The totals in column F don't include column D.",
+    ],
+    [
+      ['|Mon|Tue|Wed|Note|Days', 'Ann|x|x|||=COUNTIF(B2:C2,"x")'],
+      'D2',
+      'x',
+      "The totals in column F don't include column D.",
+    ],
+    [['|Jan|Feb|Mar|VAT|Due|Paid', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '1', null],
+    [['|Jan|Feb|Mar|Apr|Due|Q1', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '5', null],
+    [['|Jan|Feb|Mar|Apr|May|Winter|Spring', 'Ann|5|5|5|||=SUM(B2:D2)|=SUM(E2:F2)'], 'E2', '5', null],
+    [['|11/1/2026|12/1/2026|1/1/2027|Due|Paid', 'Ann|5|5||20|=SUM(B2:C2)'], 'D2', '5', null],
     // A rate beside the headings makes no record of them.
     [['Item|Price|Rate|', 'a|=2*D$1|Tax|2', 'b|=3*D$1', 'c|=4*D$1', '|=SUM(B2:B4)'], 'D1', '5', null],
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],

@@ -1,0 +1,51 @@
+// Columns that belong together because their headings go on from one to the next, as those of months, days and tests
+// do. What comes beside them for another reason, such as a tax or a remark, has a heading of another kind.
+import { serialToDate } from '../../core/index.ts'
+import { seriesOf } from '../../edit/fill/continuation.ts'
+import type { List } from '../../edit/lists/list.ts'
+import { isDateFormat } from '../../format/index.ts'
+import type { CellValue, Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** What headings are compared by: April is Apr, too. */
+function keyOf(heading: CellValue): CellValue {
+  if (typeof heading !== 'string') return heading
+  const text = heading.trim().toLowerCase()
+  return /^\p{L}+\.?$/u.test(text) ? text.slice(0, 3) : text
+}
+
+/** The year of a heading that is a date; null for others. */
+function yearOf(sheet: Sheet, r: number, c: number): number | null {
+  const value = sheet.getValue(r, c)
+  return typeof value === 'number' && isDateFormat(sheet.getStyle(r, c).numFmt) ? serialToDate(value).y : null
+}
+
+/** Whether the heading of a column goes on from those before it, the first of which is given. */
+function isNext(sheet: Sheet, r: number, first: number, c: number): boolean {
+  const keyAt = (column: number): CellValue => keyOf(sheet.getValue(r, column))
+  const key = keyAt(c)
+  if (key === null || yearOf(sheet, r, c) !== yearOf(sheet, r, c - 1)) return false
+  // After December a new year begins.
+  for (let column = first; column < c; column++) if (keyAt(column) === key) return false
+  return [1, 2].some(count => {
+    const before = Array.from({ length: Math.min(count, c - first) }, (_, i) => {
+      const column = c - Math.min(count, c - first) + i
+      return { f: null, value: sheet.getValue(r, column), style: sheet.getStyle(r, column) }
+    })
+    const next = seriesOf(before, true)
+    return next !== null && keyOf(next(before.length)) === key
+  })
+}
+
+/** The last of some columns up to which the headings of a list go on from those before them; null without any. */
+export function endOfSeries(
+  sheet: Sheet,
+  list: List,
+  first: number,
+  { c1, c2 }: Pick<Rect, 'c1' | 'c2'>,
+): number | null {
+  if (!list.hasHeader) return null
+  let end = c1 - 1
+  while (end < c2 && isNext(sheet, list.r1, first, end + 1)) end++
+  return end < c1 ? null : end
+}
