@@ -9,6 +9,16 @@ test('a link that is stored counts before that of a formula', () => {
     ['=HYPERLINK(5)', null],
     ['=HYPERLINK("a")&"b"', null],
     ['=HYPERLINK(1/0)', null],
+    // Lists have it under a condition.
+    ['=IF(A1="","",HYPERLINK(A1&"/1","Open"))', 'https://example.com/1'],
+    ['=IF(A1<>"","",HYPERLINK(A1))', null],
+    ['=IF(A2="",(HYPERLINK(A1)))', 'https://example.com'],
+    ['=IF(A2<>"",HYPERLINK(A1))', null],
+    ['=IF(1/0,HYPERLINK(A1),HYPERLINK(A1))', null],
+    ['=IFERROR(HYPERLINK(A1&"/a",1/0),HYPERLINK(A1&"/b"))', 'https://example.com/b'],
+    ['=IFNA(HYPERLINK(A1),"none")', 'https://example.com'],
+    ['=IFS(A1="","",TRUE,IFERROR(HYPERLINK(A1),""))', 'https://example.com'],
+    ['=IF(LEN(HYPERLINK(A1))>3,"long","short")', null],
     ['=HYPERLINK("a")', 'https://stored.example', 'https://stored.example'],
   ]
   for (const [formula, link, stored] of cases) {

@@ -5,16 +5,37 @@ import { isRunnableName } from '../../../../runnable.ts'
 import { KEY } from '../../../engine/core/index.ts'
 import { evaluate } from '../../../engine/evaluate/index.ts'
 import { deref } from '../../../engine/evaluate/services.ts'
+import { someNode } from '../../../engine/parser/index.ts'
+import type { Node } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 
-/** Where a formula leads that is a call of HYPERLINK as a whole; else null. */
+const call = (name: string, ...args: Node[]): Node => ({ t: 'fn', name, args })
+const place = (v: number): Node => ({ t: 'num', v })
+
+/** Functions that hand one of their arguments on, and what calculates the place of that one. */
+const CHOOSING: { readonly [name: string]: (args: readonly Node[]) => Node } = {
+  IF: args => call('IF', ...args.map((arg, i) => (i > 0 ? place(i) : arg))),
+  IFS: args => call('IFS', ...args.map((arg, i) => (i % 2 > 0 ? place(i) : arg))),
+  IFERROR: ([first]) => call('IF', call('ISERROR', first!), place(1), place(0)),
+  IFNA: ([first]) => call('IF', call('ISNA', first!), place(1), place(0)),
+}
+
+/** Where a formula leads whose result is that of HYPERLINK as a whole, perhaps under a condition; else null. */
 function linkOfFormula(cell: Cell): string | null {
-  const { f: tree, sheet } = cell
-  if (tree?.t !== 'fn' || tree.name !== 'HYPERLINK' || !tree.args[0]) return null
+  const isLink = (node: Node): boolean => node.t === 'fn' && node.name === 'HYPERLINK'
+  if (!cell.f || !someNode(cell.f, isLink)) return null
+  const resultOf = (node: Node): unknown => deref(evaluate(node, cell.sheet.wb.ctxFor(cell)))
   try {
-    const target = deref(evaluate(tree.args[0], sheet.wb.ctxFor(cell)))
+    let tree: Node | undefined = cell.f
+    while (tree && !isLink(tree)) {
+      if (tree.t === 'paren') tree = tree.a
+      else if (tree.t === 'fn' && Object.hasOwn(CHOOSING, tree.name)) {
+        tree = tree.args[Number(resultOf(CHOOSING[tree.name]!(tree.args)))]
+      } else return null
+    }
+    const target = tree?.t === 'fn' && tree.args[0] ? resultOf(tree.args[0]) : null
     return typeof target === 'string' ? target : null
   } catch {
     return null
