@@ -493,6 +493,22 @@ test('unsaved work comes back from its copy, and a copy can be deleted', async (
   assert.deepEqual(now, ['Sales (Recovered)', 'kept', true, 'copy0'])
 })
 
+test('recovered work is offered once nobody is about to click what the offer moves', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.api.recoverList = async () => [{ id: 'left', name: 'Sales', saved: 1 }]
+    dispatchEvent(new Event('focus'))
+  })
+  const offer = page.getByText('RECOVERED WORK')
+  for (const x of [200, 210, 220]) {
+    await page.clock.runFor(1500)
+    await page.mouse.move(x, 400)
+    assert.equal(await offer.count(), 0)
+  }
+  await page.clock.runFor(2000)
+  await offer.waitFor()
+})
+
 test('headers of several lines keep them', async () => {
   const page = await freshPage()
   const header = 'Sales\nNorth||'

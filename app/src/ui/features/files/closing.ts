@@ -16,7 +16,10 @@ import { openingBox } from './opening-box.ts'
 import { askBeforeClosing } from './save.ts'
 
 const MINUTE = 60_000
-/** Windows that open together have claimed their copies by then. */
+/**
+ * Windows that open together have claimed their copies by then. The pointer rests for as long: the offer moves the cells
+ * down, and who is about to click one would hit another.
+ */
 const OFFER_AFTER = 2000
 const BAR = 'recovered'
 
@@ -43,6 +46,21 @@ const state: {
   /** The question at closing is being asked. */
   asksToClose: boolean
 } = { lastRecover: 0, recoverFailed: false, copiedEdits: -1, copyTook: 0, asksToClose: false }
+
+/** Calls something once the pointer has neither moved nor clicked for some milliseconds. */
+function whenPointerRests(ms: number, run: () => void): void {
+  const ended = new AbortController()
+  const end = (): void => {
+    ended.abort()
+    run()
+  }
+  let timer = setTimeout(end, ms)
+  const wait = (): void => {
+    clearTimeout(timer)
+    timer = setTimeout(end, ms)
+  }
+  for (const type of ['mousemove', 'mousedown']) addEventListener(type, wait, { capture: true, signal: ended.signal })
+}
 
 // ---- whose copies are left over ----
 
@@ -265,7 +283,7 @@ export function installClosing(app: typeof App): void {
         claimCopy('recovery', this.recoverId)
         await previous.call(this)
         addEventListener('blur', () => void this.keepBehind())
-        const offerSoon = () => setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
+        const offerSoon = () => whenPointerRests(OFFER_AFTER, () => void this.offerRecovered().catch(() => {}))
         offerSoon()
         // A window that crashes leaves the focus to another one.
         addEventListener('focus', offerSoon)
