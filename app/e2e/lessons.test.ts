@@ -228,8 +228,17 @@ test('a lesson never takes the place of what the user made', async () => {
     ['text that is still being typed', () => type('mine'), 'money', false],
     ['nothing', () => page.evaluate(() => app.learn.start('money', { fresh: false })), 'chart', true],
     ['what was typed in a lesson', () => type('mine\n'), 'sort', true],
-    // The lesson may go on to its next step meanwhile.
-    ['a list that was typed in a lesson', () => type('Ada\nBen\nCleo\nDan\nEva\nFinn\n'.repeat(2)), 'money', false],
+    [
+      'a list that was typed while the lesson went on',
+      async () => {
+        for (const names of ['Ada\nBen\n', 'Cleo\nDan\nEva\n']) {
+          await type(names)
+          await page.evaluate(async () => (await app.learn.load()).advance())
+        }
+      },
+      'money',
+      false,
+    ],
     ['a new lesson', () => page.evaluate(() => app.learn.start('money', { fresh: false })), 'sort', true],
     [
       'a practice sheet that was saved',

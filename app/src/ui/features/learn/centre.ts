@@ -1,5 +1,8 @@
 // A running lesson: it shows one step after the other, notices when a step is done, however that happened, and points
 // at what comes next. It works on a practice workbook and never replaces what the user made.
+import { KEY } from '../../../engine/core/index.ts'
+import type { SavedCells } from '../../../engine/snapshot/cells.ts'
+import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { closeMenus, el } from '../../widgets/index.ts'
 import { say } from '../../widgets/spoken.ts'
@@ -26,6 +29,10 @@ const GONE = 4
 const OTHERWISE = 8
 /** Changes during one step that a lesson can have led to; someone who makes more is at work of their own. */
 const LED_TO = 5
+/** The same for cells that are filled by hand during a whole lesson: none asks for more than one record. */
+const FILLED = 4
+/** What fills cells by hand. */
+const BY_HAND: ReadonlySet<string> = new Set(['Typing', 'Paste'])
 /** Pixels between what is highlighted and its frame. */
 const FRAME = 3
 /** The least milliseconds that captions stay. */
@@ -46,6 +53,27 @@ function formulaWithoutSign({ sheet }: App, say: string): string | null {
   if (!formula) return null
   const isTyped = [...sheet.cells.values()].some(({ input }) => input !== null && plain(input) === plain(formula))
   return isTyped ? formula : null
+}
+
+/** What isn't calculated of some cells, by their places. */
+const entriesIn = (cells: SavedCells): Map<number, CellValue> =>
+  new Map(
+    cells.flatMap(({ rows, cols, contents }) =>
+      contents.flatMap((own, i) =>
+        own === null || typeof own === 'object' ? [] : [[KEY(rows[i]!, cols[i]!), own] as const],
+      ),
+    ),
+  )
+
+/** Whether someone has filled more cells by hand than a lesson asks for; formulas are those of its steps. */
+function hasOwnEntries({ undo }: App): boolean {
+  const filled = new Set<number>()
+  for (const { label, before, after } of undo.undos) {
+    if (!BY_HAND.has(label) || before.type !== 'cells' || after.type !== 'cells') continue
+    const earlier = entriesIn(before.cells)
+    for (const [key, entry] of entriesIn(after.cells)) if (earlier.get(key) !== entry) filled.add(key)
+  }
+  return filled.size > FILLED
 }
 
 export class LearningCentre {
@@ -139,12 +167,12 @@ export class LearningCentre {
 
   /**
    * Whether the window shows a practice workbook that is only that. One that was saved, changed while no step was
-   * showing, or changed much more than the step asks for, belongs to the user.
+   * showing, or changed much more than the lesson asks for, belongs to the user.
    */
   private isPractice(): boolean {
     const { app, editsWhenLeft, editsBefore } = this
     const isLed = editsWhenLeft === null ? app.edits - editsBefore <= LED_TO : editsWhenLeft === app.edits
-    return app.lessonBook && app.filePath === null && isLed
+    return app.lessonBook && app.filePath === null && isLed && !hasOwnEntries(app)
   }
   /** Takes note that no step is showing from now on. */
   private leave(): void {
