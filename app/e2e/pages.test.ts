@@ -495,17 +495,19 @@ test('unsaved work comes back from its copy, and a copy can be deleted', async (
 
 test('recovered work is offered once nobody is about to click what the offer moves', async () => {
   const page = await openPage()
+  // On a busy computer seconds pass between two moves.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
   await page.evaluate(() => {
     app.api.recoverList = async () => [{ id: 'left', name: 'Sales', saved: 1 }]
     dispatchEvent(new Event('focus'))
   })
   const offer = page.getByText('RECOVERED WORK')
   for (const x of [200, 210, 220]) {
-    await page.clock.runFor(1500)
     await page.mouse.move(x, 400)
+    await page.clock.runFor(1500)
     assert.equal(await offer.count(), 0)
   }
-  await page.clock.runFor(2000)
+  await page.clock.runFor(1000)
   await offer.waitFor()
 })
 
