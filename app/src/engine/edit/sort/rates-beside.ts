@@ -134,11 +134,35 @@ function isBesideFirst(sheet: Sheet, { hasSteps, r1, c1, r2, c2 }: Table, record
   })
 }
 
-/** The last column of some records without the rates on their right, and without the names of these. */
+/**
+ * Whether the cells of a column are rates that formulas read in some rows, with what people write next to them: the name
+ * above a rate, or since when it holds below it.
+ */
+function areLabelled(cells: readonly Cell[], rows: ReadonlySet<number>): boolean {
+  const isRate = ({ r, value }: Cell): boolean => rows.has(r) && typeof value === 'number'
+  const rates = new Set(cells.filter(isRate).map(({ r }) => r))
+  return cells.every(
+    ({ r, value, isFormula }) =>
+      rates.has(r) || (!isFormula && typeof value === 'string' && (rates.has(r + 1) || rates.has(r - 1))),
+  )
+}
+
+/** The last column of some records without the rates on their right, and without the names and remarks of these. */
 function lastOwn(sheet: Sheet, records: Rect): number {
   const { r1, c1, r2, c2 } = records
-  const rates = c2 - c1 < 2 ? null : fewCells(sheet, c2, records)
-  if (!rates?.length) return c2
+  const last = c2 - c1 < 2 ? null : fewCells(sheet, c2, records)
+  if (!last?.length) return c2
+  const own = lastBeforeRates(sheet, records, last)
+  const before = own === c2 && last.length <= r2 - r1 ? fewCells(sheet, c2 - 1, records) : null
+  // Such as the unit of a rate, or a remark on it.
+  const areRemarks = before && last.every(({ r, isFormula }) => !isFormula && before.some(rate => rate.r === r))
+  const beforeRemarks = areRemarks ? lastOwn(sheet, { ...records, c2: c2 - 1 }) : c2
+  return beforeRemarks < c2 - 1 ? beforeRemarks : own
+}
+
+/** The last column before the rates that `rates`, the cells of the last one, may be; that one if they are none. */
+function lastBeforeRates(sheet: Sheet, records: Rect, rates: readonly Cell[]): number {
+  const { r1, r2, c2 } = records
   const fixed = fixedIn(sheet, records)
   if (!fixed) return c2
   const { rows, tables } = fixed
@@ -149,7 +173,7 @@ function lastOwn(sheet: Sheet, records: Rect): number {
   // Instead of a name there may be the amount from which a rate counts.
   const areLimits = (): boolean => !!fixedIn(sheet, { ...records, c2: c2 - 1 })?.rows.size
   const areNamed = isBeside && (names.every(({ value }) => typeof value === 'string') || areLimits())
-  const areAllRead = rates.every(({ r }) => rows.has(r))
+  const areAllRead = rates.every(({ r }) => rows.has(r)) || (rates.length <= r2 - r1 && areLabelled(rates, rows))
   // One that no formula reads so far stands among the others.
   const isAmongOthers = areNamed && rates.length <= r2 - r1 && rates.some(({ r }) => rows.has(r))
   if (!areAllRead && !isAmongOthers) return c2

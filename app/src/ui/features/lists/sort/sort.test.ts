@@ -602,6 +602,18 @@ test('rates right beside a list stay where its formulas read them', () => {
       ['Coat|4|=B2*D$2|10', 'Vest|2|=B3*D$2|'],
     ],
     [
+      'a name above and a remark below',
+      ['Item|Hours|Price|', 'Vest|2|=B2*$D$3|Rate', 'Coat|4|=B3*$D$3|10', 'Boot|1|=B4*$D$3|since May', 'Sock|3|1'],
+      'A2:D5',
+      ['Boot|1|=B2*$D$3|Rate', 'Coat|4|=B3*$D$3|10', 'Sock|3|1|since May', 'Vest|2|=B5*$D$3|'],
+    ],
+    [
+      'units of rates',
+      ['Item|Km|Price|||', 'Vest|2|=B2*$E$2*$E$3|Rate|10|per km', 'Coat|4|=B3*$E$2*$E$3|Tax|50%|', 'Boot|1|9'],
+      'A2:F4',
+      ['Boot|1|9|Rate|10|per km', 'Coat|4|=B3*$E$2*$E$3|Tax|50%|', 'Vest|2|=B4*$E$2*$E$3|||'],
+    ],
+    [
       'one that nothing reads yet, among others',
       ['Item|Hours|Price||', 'Vest|2|=B2*$E$2|Rate|10', 'Coat|4|=B3*$E$2|Spare|7', 'Boot|1|=B4*$E$2'],
       'A2:E4',
@@ -642,6 +654,12 @@ test('rates right beside a list stay where its formulas read them', () => {
       ['Name|Age of father|Father|Born', 'c|=D2-INDEX($D$2:$D$4,2)|b|9', 'b|=D3-INDEX($D$2:$D$4,3)|a|5', 'a|||1'],
       'C2:D4',
       ['|1', 'a|5', 'b|9'],
+    ],
+    [
+      'remarks on some records, one of which all read',
+      ['Item|Same|Kind', 'c|=C2=$C$3|x', 'b|=C3=$C$3|y', 'a|=A4&$C$3|', 'd|1|'],
+      'A2:C5',
+      ['a|=A2&$C$3|', 'b|=C3=$C$3|y', 'c|=C4=$C$3|x', 'd|1|'],
     ],
     // The distance to whoever stands on top: the points belong to the records.
     [
