@@ -178,6 +178,7 @@ test('a blank row ends a list, and it is known whether records follow', () => {
     [['Cup|4', 'Pot|5'], 3],
     [['', 'Cup|4'], 3],
     [['Total|=SUM(B2:B3)'], null],
+    [['Items|=COUNTA(A2:A3)'], null],
     [['Name|Age', 'Ann|30'], null],
     [['Prices without tax'], null],
     [[], null],

@@ -7,7 +7,7 @@ import { currentRegion, dataBottom } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
-import { isTotalRow, totalGoingOn, withoutSummaries } from './totals.ts'
+import { isTotalRow, tellsOfRecords, totalGoingOn, withoutSummaries } from './totals.ts'
 
 export { detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
@@ -113,7 +113,7 @@ export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null 
   const rows = { r1: gap, c1, r2: gap, c2 }
   if (gap + 1 >= MAX_ROWS || filled.columnsIn(rows).length > 0) return null
   const next = filled.span({ ...rows, r2: Math.min(MAX_ROWS - 1, r2 + 1 + MOST_BLANK) })?.r1
-  if (next === undefined || isTotalRow(sheet, next, rows)) return null
+  if (next === undefined || isTotalRow(sheet, next, rows) || tellsOfRecords(sheet, next, { ...rows, r1 })) return null
   const columns = filled.columnsIn({ ...rows, r1: next, r2: next })
   const kinds = columns.map(c => [typeof sheet.getValue(next, c), typeof sheet.getValue(r2, c)])
   const isLike = kinds.every(([kind, above]) => kind === above || above === 'object')
