@@ -15,9 +15,9 @@ const ENOUGH = 3
 const entriesIn = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): number =>
   cellsIn(sheet, { ...columns, r1: r, r2: r }).filter(cell => cell.hasInput && !cell.isFormula).length
 
-/** Whether a row has just become a record: a single entry below others that have several may be a remark. */
-const isBegun = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
-  entriesIn(sheet, r, columns) === (entriesIn(sheet, r > 0 ? r - 1 : r + 1, columns) > 1 ? 2 : 1)
+/** The entries that make a row a record: a single one below others that have several may be a remark. */
+const entriesOfRecord = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): number =>
+  entriesIn(sheet, r > 0 ? r - 1 : r + 1, columns) > 1 ? 2 : 1
 
 /** Whether a row beside a list has room for one more record: nothing stands there yet but headings or totals. */
 function hasRoom({ sheet, r, c }: Cell, down: 1 | -1): boolean {
@@ -44,17 +44,15 @@ function listingsBeside(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'
   return new Map(Array.from(first, ([other, nearest]) => [other, listingOf(other, nearest)]))
 }
 
-/** The other sheets that list the records right above or below a new one, but not this one itself. */
-export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
-  if (sheet.wb.sheets.length === 1 || sheet.getCell(r, c)?.isFormula) return []
-  const columns = currentRegion(sheet, r, c)
-  if (!columns || !isBegun(sheet, r, columns) || isTotalRow(sheet, r, columns)) return []
-  const own = readersOfRow(sheet, r, columns)
-  const above = listingsBeside(sheet, r, columns, -1)
-  const below = listingsBeside(sheet, r, columns, 1)
+/** The other sheets that list the records right above and below new ones, but not these. */
+function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): Sheet[] {
+  if (isTotalRow(sheet, r2, columns)) return []
+  const own = readersOfRow(sheet, r1, columns)
+  const above = listingsBeside(sheet, r1, columns, -1)
+  const below = listingsBeside(sheet, r2, columns, 1)
   // Beside records that have nothing in the column of the entry stands a remark.
   const isLike = (row: number): boolean => row >= 0 && row < MAX_ROWS && sheet.getValue(row, c) !== null
-  const [isLikeAbove, isLikeBelow] = [isLike(r - 1), isLike(r + 1)]
+  const [isLikeAbove, isLikeBelow] = [isLike(r1 - 1), isLike(r2 + 1)]
   const lacksIt = (other: Sheet): boolean => {
     const [upper, lower] = [above.get(other), below.get(other)]
     // What was inserted between two records is missing between them there.
@@ -65,6 +63,31 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
     return (isLikeAbove && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
   }
   return [...new Set([...above.keys(), ...below.keys()])].filter(other => !own.has(other) && lacksIt(other))
+}
+
+/** The other sheets that list the records right above or below one that an entry has just begun, but not this one. */
+export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
+  if (sheet.wb.sheets.length === 1 || sheet.getCell(r, c)?.isFormula) return []
+  const list = currentRegion(sheet, r, c)
+  const isBegun = list !== null && entriesIn(sheet, r, list) === entriesOfRecord(sheet, r, list)
+  return isBegun ? sheetsAround(sheet, { r1: r, c1: c, r2: r, c2: c }, list) : []
+}
+
+/**
+ * Notes whether records have room in an area. Call what this returns once they are written there: it gives the other
+ * sheets that list those around them, but not these.
+ */
+export function noteNewRecords(sheet: Sheet, area: Rect): () => Sheet[] {
+  const { r1, c1 } = area
+  const listNow = (r: number): Rect | null =>
+    sheet.wb.sheets.length > 1 && r >= 0 ? currentRegion(sheet, r, c1) : null
+  const before = listNow(r1 - 1) ?? listNow(r1)
+  if (!before || cellsIn(sheet, { ...before, r1, r2: r1 }).some(({ hasInput }) => hasInput)) return () => []
+  return () => {
+    const list = listNow(r1)
+    const isRecord = list !== null && entriesIn(sheet, r1, list) >= entriesOfRecord(sheet, r1, list)
+    return isRecord ? sheetsAround(sheet, area, list) : []
+  }
 }
 
 /** Whether all of some sheets list a record by now. */

@@ -1926,6 +1926,35 @@ test('who enters a record learns which other sheets list the records without it'
   }
 })
 
+test('who pastes or fills records learns which other sheets list those around them', async t => {
+  const heard = listen(t)
+  const [one, more] = ['The new record is missing on "Plan".', 'The new records are missing on "Plan".']
+  const cases: [at: string, text: string, said: string | null][] = [
+    ['A5', 'Cake\t4', one],
+    ['A5', 'Cake\t4\nPie\t5', more],
+    ['A5', 'Cake', null],
+    ['A5', 'Sum\t=SUM(B2:B4)', null],
+    ['A4', 'Tart\t4', null],
+    ['C2', 'x\nx\nx', null],
+    ['A7', 'Cake\t4', null],
+  ]
+  for (const [at, text, said] of cases) {
+    const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
+    const plan = app.wb.addSheet('Plan')
+    for (const r of [1, 2, 3]) app.wb.setInput(plan, r, 0, `=Sheet1!A${r + 1}`)
+    heard()
+    await pasteText(app, at, text)
+    assert.equal(heard().all.find(each => each.includes('missing on')) ?? null, said, `${at} ${text}`)
+  }
+  const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
+  const plan = app.wb.addSheet('Plan')
+  for (const r of [1, 2, 3]) app.wb.setInput(plan, r, 0, `=Sheet1!A${r + 1}`)
+  app.wb.insertRows(app.sheet, 2, 1)
+  heard()
+  await copyTo(app, 'A2:B2', 'A3')
+  assert.equal(heard().all.includes(one), true)
+})
+
 test('what is said of a record that other sheets lack goes once they have it', t => {
   const { shown, show } = keptNotices()
   t.mock.method(notices, 'show', show)

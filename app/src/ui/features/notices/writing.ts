@@ -12,6 +12,7 @@ import { tellLeftOut } from './left-out.ts'
 import { noteOlderRows } from './older-rows.ts'
 import { noteTotals } from './replaced-totals.ts'
 import { tellStrayed } from './strayed.ts'
+import { noteUnlisted } from './unlisted.ts'
 
 /** Where written records come from. */
 interface Source {
@@ -40,12 +41,14 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
   const tellTotals = noteTotals(app, sheet, area)
   const tellOlder = isFill || isOfSameRows(sheet, area, source) ? null : noteOlderRows(sheet, area)
   const tellValues = noteCopiedValues(sheet)
+  const tellOthers = noteUnlisted(app, sheet, area)
   const isMoved = from && !from.isCopied && isOfSameRows(sheet, area, source)
   const isBeforeOthers = isMoved ? noteReadTogether(sheet, from.rect) : null
   return taken => {
     tellOlder?.()
     tellBrokenRules(sheet, area)
     tellValues()
+    tellOthers()
     if (isBeforeOthers?.(area)) tellBeforeOthers(area)
     if (isFill) tellFilled(app, sheet, area)
     if (!taken) {
