@@ -82,48 +82,53 @@ export function tornTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'do
 }
 
 /**
- * Makes room for cells at a rectangle by moving those from there on down or to the right, or takes the rectangle away
- * and has those behind it move up or to the left. The caller makes it a step of the whole workbook and recalculates.
+ * Takes some rectangles away and has all that refers to the cells behind them follow while these move, as `carry` does
+ * it. `moving` is all that could move.
  */
-export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): void {
-  const { r1, c1, r2, c2 } = area
-  const down = direction === 'down'
-  if (down && !insert) {
-    closeRows(sheet, [area])
-    return
-  }
-  const used = sheet.usedBounds()
-  const size = down ? r2 - r1 + 1 : c2 - c1 + 1
-  const count = insert ? size : -size
-  const shift = shiftOf(sheet, area, direction, insert)
+function moveBehind(shift: Shift, moving: Rect, gone: readonly Readonly<Rect>[], carry: () => void): void {
+  const { sheet } = shift
   const criteria = countCriteria(sheet)
-  const moving = down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 }
   // Tables may end before these cells afterwards.
   const moveTables = sheet.tables.some(table => overlaps(table, moving))
-
   const straighten = keepWindows(shift)
-  if (!insert) removeCells(sheet, area)
-  if (down) leaveRows(sheet, moving)
+  for (const area of gone) removeCells(sheet, area)
+  if (shift.axis === 'row') leaveRows(sheet, moving)
   followInFormulas(shift, moving)
-  const block = down ? { ...area, r2: used.r2 } : { ...area, c1: insert ? c1 : c1 + size, c2: used.c2 }
   followWithPictures(shift, moving)
-  const carry = (): void => {
-    if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
-  }
-  const growTables = followNewRecords(shift)
-  const nameless = down ? () => {} : keepUnnamed(sheet, block, count)
-  // Formulas that refer to their table without its name must find it around them where they go.
-  if (!down) carry()
-  followInRecords(shift)
-  if (down) carry()
-  growTables()
-  nameless()
+  carry()
   straighten()
-  if (down) sheet.insertedRows.add(r1, r2)
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
   tellMoved(shift, moving)
   if (countCriteria(sheet) < criteria) refilter(sheet)
+}
+
+/** Moves the cells from a rectangle on down. */
+function openRows(sheet: Sheet, area: Rect): void {
+  const shift = shiftOf(sheet, area, 'down', true)
+  const block = { ...area, r2: sheet.usedBounds().r2 }
+  moveBehind(shift, { ...area, r2: MAX_ROWS - 1 }, [], () => {
+    const growTables = followNewRecords(shift)
+    // Formulas that refer to their table without its name must find it around them where they go.
+    followInRecords(shift)
+    if (block.r1 <= block.r2) carryCells(sheet, block, heightOf(area), 0)
+    growTables()
+    sheet.insertedRows.add(area.r1, area.r2)
+  })
+}
+
+/** Moves the cells from a rectangle on to the right, or those behind it to the left over it. */
+function shiftAcross(sheet: Sheet, area: Rect, insert: boolean): void {
+  const { c1, c2 } = area
+  const shift = shiftOf(sheet, area, 'right', insert)
+  const block = { ...area, c1: insert ? c1 : c2 + 1, c2: sheet.usedBounds().c2 }
+  const by = (c2 - c1 + 1) * (insert ? 1 : -1)
+  moveBehind(shift, { ...area, c2: MAX_COLS - 1 }, insert ? [] : [area], () => {
+    const nameless = keepUnnamed(sheet, block, by)
+    if (block.c1 <= block.c2) carryCells(sheet, block, 0, by)
+    followInRecords(shift)
+    nameless()
+  })
 }
 
 /**
@@ -136,27 +141,24 @@ export function closeRows(sheet: Sheet, gaps: Gaps, last = MAX_ROWS - 1): void {
   const count = gaps.reduce((sum, gap) => sum + heightOf(gap), 0)
   const stays = last < MAX_ROWS - 1 ? [{ at: last + 1, count }] : []
   const shift = new Shift(sheet.wb, sheet, 'row', [...places, ...stays], [c1, c2])
-  const criteria = countCriteria(sheet)
-  const moving = { r1, c1, r2: last, c2 }
-  // Tables may end before these cells afterwards.
-  const moveTables = sheet.tables.some(table => overlaps(table, moving))
   const end = Math.min(last, sheet.usedBounds().r2)
+  moveBehind(shift, { r1, c1, r2: last, c2 }, gaps, () => {
+    let up = 0
+    for (const [i, gap] of gaps.entries()) {
+      up += heightOf(gap)
+      const block = { ...gap, r1: gap.r2 + 1, r2: (gaps[i + 1]?.r1 ?? end + 1) - 1 }
+      if (block.r1 <= block.r2) carryCells(sheet, block, -up, 0)
+    }
+    followInRecords(shift)
+  })
+}
 
-  const straighten = keepWindows(shift)
-  for (const gap of gaps) removeCells(sheet, gap)
-  leaveRows(sheet, moving)
-  followInFormulas(shift, moving)
-  followWithPictures(shift, moving)
-  let up = 0
-  for (const [i, gap] of gaps.entries()) {
-    up += heightOf(gap)
-    const block = { ...gap, r1: gap.r2 + 1, r2: (gaps[i + 1]?.r1 ?? end + 1) - 1 }
-    if (block.r1 <= block.r2) carryCells(sheet, block, -up, 0)
-  }
-  followInRecords(shift)
-  straighten()
-  if (moveTables) sheet.wb.tablesChanged()
-  sheet.invalidateBounds()
-  tellMoved(shift, moving)
-  if (countCriteria(sheet) < criteria) refilter(sheet)
+/**
+ * Makes room for cells at a rectangle by moving those from there on down or to the right, or takes the rectangle away
+ * and has those behind it move up or to the left. The caller makes it a step of the whole workbook and recalculates.
+ */
+export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): void {
+  if (direction === 'right') shiftAcross(sheet, area, insert)
+  else if (insert) openRows(sheet, area)
+  else closeRows(sheet, [area])
 }
