@@ -277,7 +277,7 @@ export class ListedColumns {
       case 'decimal':
         return hasVersions || hasDays
       case 'power':
-        return !hasAmounts
+        return !hasAmounts || column.has('code') > column.has('decimal', 'amount')
       case 'chemical':
         return column.hasChemicals
       case 'date':
