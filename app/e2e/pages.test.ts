@@ -110,10 +110,13 @@ test('a sheet becomes a web page with one table', async () => {
     wb.setInput(sheet, 1, 0, 'Both')
     wb.setInput(sheet, 3, 0, 'Runs over B4, and ends before C4')
     wb.setInput(sheet, 3, 2, '52%')
+    wb.setInput(sheet, 4, 0, '123456789012')
+    wb.setStyle(sheet, 4, 0, { shrink: true })
     return app.printer.htmlForSheet(sheet, { page: false })
   })
   assert.match(html, /<td class="\w+">Total<\/td><td[^>]*>5<\/td><td[^>]*>10<\/td>/)
   assert.match(html, /rowspan="2" colspan="2">Both</)
+  assert.match(html, />123456789012</)
   assert.doesNotMatch(html, /<script/)
   const clipped = /<td class="(\w+)">Runs over/.exec(html)?.[1]
   assert.match(html, new RegExp(`\\.${clipped}{[^}]*clip-path:inset\\(-3px -64px -3px`))

@@ -9,6 +9,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { cssFont, DEFAULT_FONT, DEFAULT_SIZE } from '../../sheet/grid/index.ts'
+import { shrinkingText } from '../../sheet/grid/text-layout.ts'
 import { webAddress } from '../../sheet/hover/links.ts'
 import { type CellLook, cellCss, familyCss, iconHtml, lettersHtml } from '../../sheet/painting/cell-html.ts'
 import { type HtmlCell, HtmlCells, isBlank, spansOf } from '../../sheet/painting/html-cells.ts'
@@ -146,7 +147,8 @@ class WebTable {
 
   private cell(cell: HtmlCell): string {
     const { sheet } = this
-    const { r, c, look, merged, cols } = cell
+    const { r, c, merged, cols } = cell
+    const look = withAllDigits(cell.look)
     this.noteLetters(look)
     const drawings = this.drawings.get(KEY(r, c)) ?? ''
     const width = cols.reduce((sum, col) => sum + sheet.colWidth(col), 0)
@@ -187,6 +189,12 @@ class WebTable {
 }
 
 const range = (first: number, last: number): number[] => Array.from({ length: last - first + 1 }, (_, i) => first + i)
+
+/** Numbers that shrink show all of their digits, as on the sheet. */
+const withAllDigits = (look: CellLook): CellLook =>
+  look.style.shrink && look.display
+    ? { ...look, display: { ...look.display, text: shrinkingText(look.display) } }
+    : look
 
 /** A text needs no room of its own: it runs over blank neighbours, or ends at the edge of its cell. */
 const TEXT = 'max-width:0'

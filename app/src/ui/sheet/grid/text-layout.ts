@@ -205,8 +205,8 @@ function visiblePart(text: string, { hAlign, px, fromRight }: Setting): string {
   return (hAlign === 'right') === fromRight ? text.slice(0, length) : text.slice(-length)
 }
 
-/** A number that shrinks shows all of its digits, where General would write 1.23E+12. */
-function shrinkingText({ text, value, fmt }: CellDisplay): string {
+/** What a cell shows that shrinks to fit: all digits of a number, where General would write 1.23E+12. */
+export function shrinkingText({ text, value, fmt }: CellDisplay): string {
   if (typeof value !== 'number' || fmt !== 'General' || !text.includes('E')) return text
   const digits = generalNumber(value, MOST_DIGITS)
   return digits.includes('E') ? text : digits
