@@ -62,15 +62,23 @@ export function isLink({ tree, r, c }: Reader, { r1, r2 }: Rows): boolean {
   return !someNode(withoutQuestion(tree), isElse)
 }
 
-const isReference = (node: Node): boolean => node.t === 'ref'
+/** A cell that is read, also with N around it, which takes the text of the headings as 0. */
+const isReference = (node: Node): boolean =>
+  node.t === 'ref' || (node.t === 'fn' && node.name === 'N' && node.args[0]?.t === 'ref')
 const isOne = (node: Node): boolean => node.t === 'num' && node.v === 1
+
+/** What a part of a formula adds up: two values in =A2+1 and =SUM(A2,1). */
+function summandsOf(node: Node): readonly Node[] {
+  if (node.t === 'bin' && node.op === '+') return [node.a, node.b]
+  return node.t === 'fn' && node.name === 'SUM' && node.args.length === 2 ? node.args : []
+}
 
 /** Whether a formula counts on from another record. */
 const countsOn = ({ tree }: Reader): boolean =>
-  someNode(
-    tree,
-    node => node.t === 'bin' && node.op === '+' && [node.a, node.b].some(isOne) && [node.a, node.b].some(isReference),
-  )
+  someNode(tree, node => {
+    const summands = summandsOf(node)
+    return summands.some(isOne) && summands.some(isReference)
+  })
 
 /** Whether the numbers of a column can be those of the places. */
 const countsFromOne = (sheet: Sheet, c: number, { r1 }: Rows): boolean => Number(sheet.getValue(r1, c)) <= 1

@@ -59,14 +59,13 @@ interface Other {
   readonly c: number
 }
 
-/** What a formula reads of other records, one by one; null when it also reads ranges of them. */
-function othersRead({ tree, r }: Formula, { r1, c1, r2, c2 }: Rect): readonly Other[] | null {
+/** What a formula reads of rows above or below its own, one by one; null when it also reads ranges of them. */
+function othersRead({ tree, r }: Formula, { c1, c2 }: Rect): readonly Other[] | null {
   const others: Other[] = []
   for (const ref of refsOf(tree)) {
     if (ref.deleted || ref.sheet !== undefined || ref.kind === 'cols' || (ref.ar1 && ref.ar2)) continue
     if (ref.r1 !== ref.r2) return null
-    const isRecord = ref.r1 >= r1 && ref.r1 <= r2 && ref.c1 >= c1 && ref.c1 <= c2
-    if (isRecord && ref.r1 !== r) others.push({ down: ref.r1 - r, c: ref.c1 })
+    if (ref.r1 !== r && ref.c1 >= c1 && ref.c1 <= c2) others.push({ down: ref.r1 - r, c: ref.c1 })
   }
   return others
 }
@@ -99,8 +98,10 @@ function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): bo
   let passing = 0
   let planned = 0
   let beginnings = 0
+  const isRecord = (r: number): boolean => r >= records.r1 && r <= records.r2
   sheet.cells.eachDown(c, records.r1, records.r2, ({ r, formula }) => {
-    const others = formula && read.get(formula)
+    // Many cells share a formula: that of the first record may read the headings.
+    const others = formula && read.get(formula)?.filter(({ down }) => isRecord(r + down))
     if (!others?.length) {
       const begins = !isBalance || (formula && refsOf(formula.tree).length > 0)
       if (begins && typeof sheet.getValue(r, c) === 'number') beginnings++

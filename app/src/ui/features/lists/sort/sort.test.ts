@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { ERR, KEY } from '../../../../engine/core/index.ts'
+import { ERR, KEY, MAX_COLS } from '../../../../engine/core/index.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { listedColumns } from '../../../../engine/edit/sort/sideways.ts'
 import { keep, parseSaved } from '../../../../engine/parser/index.ts'
@@ -558,6 +558,15 @@ test('formulas that go on from the record above keep their places, and so do the
       ['1|b|1', '2|c|=IF(B3="","",C2+1)', '3|a|=IF(B4="","",C3+1)'],
       [1, 2, 3],
     ],
+    ...['N(C1)+1 N(C2)+1 N(C3)+1', 'SUM(C1,1) SUM(C2,1) SUM(C3,1)'].map((text): (typeof cases)[number] => {
+      const [first, second, third] = text.split(' ')
+      return [
+        'numbers that take the heading as 0',
+        ['Day|Paid|No', `3|a|=${first}`, `1|b|=${second}`, `2|c|=${third}`],
+        [`1|b|=${first}`, `2|c|=${second}`, `3|a|=${third}`],
+        [1, 2, 3],
+      ]
+    }),
     ['results', ['Day|Paid|Twice', '3|30|=B2:B4*2', '1|10', '2|20'], ['1|10|=B2:B4*2', '2|20|', '3|30|'], [20, 40, 60]],
     [
       'shares and ranks',
@@ -585,6 +594,16 @@ test('formulas that go on from the record above keep their places, and so do the
       what,
     )
   }
+})
+
+test('a balance that begins with the heading runs in every order, also once a record is gone', () => {
+  const records = ['2|9', '1|5', '4|7', '5|3', '3|1'].map((record, i) => `${record}|=SUM(C${i + 1},B${i + 2})`)
+  const app = appWithRows('Day|Paid|Left', ...records)
+  app.setSelection({ r1: 3, r2: 3, c1: 0, c2: MAX_COLS - 1 })
+  app.deleteRows()
+  app.setSelection(rect('A3'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A2:C5'), ['1|5|=SUM(C1,B2)', '2|9|=SUM(C2,B3)', '3|1|=SUM(C3,B4)', '5|3|=SUM(C4,B5)'])
 })
 
 test('rates right beside a list stay where its formulas read them', () => {
