@@ -24,7 +24,7 @@ import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { asIn, type Known, type ListRows, sharedFormula, writeFormula } from '../lists/shared-formulas.ts'
 import { calculatedFormula } from '../tables/calculated.ts'
-import type { Contents } from './contents.ts'
+import { BLANK, type Contents } from './contents.ts'
 import { type CopiedLines, putLines, readLines } from './lines.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
@@ -212,10 +212,12 @@ export function withShownValues(block: Block, { range, shown = [] }: Carried): B
     values.delete(key)
     return value === undefined ? cell : { ...cell, value }
   })
-  const blank = { f: null, input: null, isFilled: true, style: undefined, note: undefined, link: undefined }
   return {
     ...block,
-    cells: [...cells, ...values.entries().map(([key, value]) => ({ ...blank, r: KR(key), c: KC(key), value }))],
+    cells: [
+      ...cells,
+      ...values.entries().map(([key, value]) => ({ ...BLANK, isFilled: true, r: KR(key), c: KC(key), value })),
+    ],
   }
 }
 

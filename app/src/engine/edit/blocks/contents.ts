@@ -34,6 +34,17 @@ export interface Contents {
   link: string | undefined
 }
 
+/** What is read of a blank cell, except for its place. */
+export const BLANK: Omit<Contents, 'r' | 'c'> = {
+  f: null,
+  input: null,
+  value: null,
+  isFilled: false,
+  style: undefined,
+  note: undefined,
+  link: undefined,
+}
+
 /** Reads one of some cells; `isRead` tells which ones are read. */
 export function readCell(sheet: Sheet, r: number, c: number, isRead = (_key: number): boolean => false): Contents {
   const cell = sheet.getCell(r, c)

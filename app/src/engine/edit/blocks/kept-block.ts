@@ -11,7 +11,7 @@ import { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { hidesFormula } from '../locked.ts'
 import { keysIn } from './beside.ts'
-import { type Contents, copiedFrom } from './contents.ts'
+import { BLANK, type Contents, copiedFrom } from './contents.ts'
 import { type Block, readAround } from './paste.ts'
 
 /** Larger blocks are not kept. */
@@ -80,5 +80,3 @@ export class KeptBlock {
     return { sheet, rect, cells: [...found.values()], merges, colWidths: new Map(), rules, ...around }
   }
 }
-
-const BLANK = { f: null, input: null, value: null, isFilled: false, style: undefined, note: undefined, link: undefined }

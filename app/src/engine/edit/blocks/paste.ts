@@ -18,7 +18,7 @@ import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { keepsForm, keepsFormats } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
-import { type Contents, copiedFrom, keepHours, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { BLANK, type Contents, copiedFrom, keepHours, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
@@ -175,16 +175,6 @@ export function shownParts({ runs }: RowSet, area: Rect): Rect[] {
     r1 = end
   }
   return r1 <= area.r2 ? [...parts, { ...area, r1 }] : parts
-}
-
-const BLANK = {
-  f: null,
-  input: null,
-  value: null,
-  isFilled: false,
-  style: undefined,
-  note: undefined,
-  link: undefined,
 }
 
 /** Pastes one block in one mode, at any number of places. */

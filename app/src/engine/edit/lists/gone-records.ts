@@ -13,7 +13,7 @@ import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
 import { columnFormula } from '../tables/calculated.ts'
-import { isTotalRow, type List, listAt, listBesideTables } from './list.ts'
+import { firstRecord, isTotalRow, type List, listAt, listBesideTables } from './list.ts'
 import { isOwnDay, isOwnNumber, isOwnValue, isPlace } from './own-values.ts'
 import {
   ALL_COLUMNS,
@@ -214,7 +214,7 @@ export function readPastMoved(
   const list = table ?? listAt(from, r1, c1)
   if (!list || list.c1 < c1 || list.c2 > c2) return undefined
   if (table && r1 > table.r1) return leaveBlank(from, table, rows)
-  const first = list.r1 + Number('hasHeader' in list ? list.hasHeader : list.header)
+  const first = 'hasHeader' in list ? firstRecord(list) : dataR1(list)
   const last = isTotalRow(from, list.r2, list) ? list.r2 - 1 : list.r2
   const joins = [at.r1 - 1, at.r2 + 1].some(r =>
     cellsIn(to, { ...at, r1: r, r2: r }).some(({ isFormula }) => isFormula),
@@ -277,8 +277,8 @@ export function readPastInLists(sheet: Sheet, rows: readonly number[], columns: 
   const tables = sheet.tables
     .filter(table => !table.header || !isGone(table.r1))
     .map(table => ({ first: dataR1(table), last: dataR2(table), c1: table.c1, c2: table.c2 }))
-  const others = listsReading(sheet, rows, columns).map(({ r1, c1, r2, c2, hasHeader }) => {
-    return { first: r1 + Number(hasHeader), last: r2, c1, c2, mayBeModel: true }
+  const others = listsReading(sheet, rows, columns).map(list => {
+    return { first: firstRecord(list), last: list.r2, c1: list.c1, c2: list.c2, mayBeModel: true }
   })
   for (const records of [...tables, ...others]) {
     const { first, last, c1, c2 } = records

@@ -14,7 +14,7 @@ import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule
 import type { Sheet } from '../../workbook/sheet.ts'
 import { fillRecords } from '../tables/calculated.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
-import { isSubtotalRow, isTotalRow, type List, listAt } from './list.ts'
+import { firstRecord, isSubtotalRow, isTotalRow, type List, listAt } from './list.ts'
 import { ALL_COLUMNS, asListed, type Columns, formulaIn, isAlike, sharedFormula } from './shared-formulas.ts'
 
 const isAmong = (columns: readonly Columns[], c: number): boolean => columns.some(({ c1, c2 }) => c >= c1 && c <= c2)
@@ -105,7 +105,7 @@ const endsGroup = (sheet: Sheet, at: number, list: List): boolean =>
  * Subtotals part the records, and the rules with them: of a group, the two records beside the new rows stand for all.
  */
 function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth | null {
-  const first = list.r1 + Number(list.hasHeader)
+  const first = firstRecord(list)
   const frame = { top: list.r1, hasTotals: false, isInserted: true }
   const isRecord = (r: number): boolean => r >= first && r <= list.r2 && !isTotalRow(sheet, r, list)
   if (endsGroup(sheet, at, list)) {
@@ -142,18 +142,13 @@ function isCalculated(sheet: Sheet, rows: NewRows, c: number): boolean {
  * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do
  * the totals: they can't be written or changed there.
  */
-function continueList(
-  sheet: Sheet,
-  { r1, c1, r2, c2, hasHeader }: List,
-  at: number,
-  count: number,
-  growth: Growth | null,
-): void {
+function continueList(sheet: Sheet, list: List, at: number, count: number, growth: Growth | null): void {
   if (!sheet.protection) {
     if (growth) growAreas(growth)
     return
   }
-  const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, c1, c2, isInserted: true }
+  const { c1, c2 } = list
+  const rows = { at, count, first: firstRecord(list), last: list.r2 + count, c1, c2, isInserted: true }
   // Below the totals stand no records.
   const columns = isTotalRow(sheet, at - 1, rows) ? [] : numbersFrom(c1, c2)
   for (const c of columns) if (isCalculated(sheet, rows, c)) continueFormula(sheet, rows, c)

@@ -7,7 +7,8 @@ import { currentRegion, dataBottom } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
-import { isTotalRow, tellsOfRecords, totalGoingOn, withoutSummaries } from './totals.ts'
+import { withoutSums } from './sums-beside.ts'
+import { isTotalRow, tellsOfRecords, totalGoingOn } from './totals.ts'
 
 export { detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
@@ -17,6 +18,9 @@ export interface List extends Rect {
   /** Whether the first row names the columns. */
   hasHeader: boolean
 }
+
+/** The row of its first record. */
+export const firstRecord = ({ r1, hasHeader }: Pick<List, 'r1' | 'hasHeader'>): number => r1 + Number(hasHeader)
 
 /** The cells of a list alone, for what keeps them. */
 export const cellsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1, c1, r2, c2 })
@@ -64,7 +68,7 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
   if (!region) return null
   const columns = sheet.filled().columnsIn(region)
   const filled = { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 }
-  return listIn(sheet, { ...filled, c2: withoutSummaries(sheet, filled) })
+  return listIn(sheet, { ...filled, c2: withoutSums(sheet, filled) })
 }
 
 /**

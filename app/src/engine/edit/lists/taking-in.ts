@@ -19,7 +19,7 @@ import { tableAboveTotals, takeAboveTotals, takeWritten } from '../tables/growin
 import { closeWithNew } from './closing.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
-import { listAt } from './list.ts'
+import { firstRecord, listAt } from './list.ts'
 import { goOnOverBlank } from './passed-over.ts'
 import { refsOf } from './shared-formulas.ts'
 import { subtotalElsewhere } from './subtotals.ts'
@@ -61,7 +61,7 @@ export function takeInRecords(found: LeftOut): void {
 /** Has the rules of a list go on over its last records, which only lack what the others have. */
 function continueRules(sheet: Sheet, records: Rect): void {
   const list = listAt(sheet, records.r1, records.c1)
-  const first = list ? list.r1 + Number(list.hasHeader) : records.r1
+  const first = list ? firstRecord(list) : records.r1
   if (!list || first >= records.r1 || list.r2 > records.r2) return
   const before = { ...records, r1: first, r2: records.r1 - 1 }
   growAreas(new Growth(sheet, before, { r1: first, r2: records.r2 }, { top: first, hasTotals: false }))
@@ -98,7 +98,7 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   let headings = 0
   while (opensGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
   const list = headings === 0 ? listAt(sheet, r1, c1) : null
-  const isFirst = list !== null && list.r1 + Number(list.hasHeader) === r1
+  const isFirst = list !== null && firstRecord(list) === r1
   // Below a blank row the list goes on, and below all that were inserted.
   const above = Math.max(0, sheet.insertedRows.previousOutside(r1 - 1) - 2)
   const isAbove = isFirst && !cellsIn(sheet, { r1: above, c1, r2: r1 - 1, c2 }).some(cell => cell.isFormula)

@@ -1,6 +1,5 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal
 // makes.
-import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { overlaps, rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { inOrder, print, shiftAst, someNode } from '../../parser/index.ts'
@@ -125,7 +124,7 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
 }
 
 /** What a formula reads of its own sheet. */
-const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
+export const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
 
 /**
  * Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them.
@@ -187,72 +186,12 @@ export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
 /**
  * Whether a formula reads its own row, and gives the same wherever that goes: the total of a voucher in whole columns.
  */
-function goesWithRecord({ r, f }: Cell): boolean {
+export function goesWithRecord({ r, f }: Cell): boolean {
   if (f === null) return false
   const readsOwn = (node: Node): boolean => node.t === 'ref' && node.r1 === r && node.r2 === r && !node.ar1
   const staysBehind = (node: Node): boolean =>
     node.t === 'ref' && !node.deleted && node.kind !== 'cols' && !readsOwn(node) && !(node.ar1 && node.ar2)
   return someNode(f, readsOwn) && !someNode(f, staysBehind)
-}
-
-// ---- beside records ----
-
-/** Cells of a column that are looked at: there are only a few where people sum up what stands beside it. */
-const MOST_BESIDE = 8
-
-/**
- * The last column of some cells without those at their end that only sum up others of them, in a row or two, without
- * what is compared with such a sum, as a budget is, and without the labels of these. What checks a single record goes
- * with it if it can, and a remark beside that always does.
- */
-export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
-  const countIn = (c: number): number => {
-    const rows = sheet.filled().column(c)
-    return lowerBound(rows, r2 + 1) - lowerBound(rows, r1)
-  }
-  const filledIn = (c: number): Cell[] | null =>
-    countIn(c) > MOST_BESIDE ? null : cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(cell => cell.hasInput)
-  // A label beside the sum, which may name what it sums up, stands in a column without records.
-  const isOfRecord = (cell: Cell): boolean =>
-    readHere(cell).some(
-      area =>
-        area.r1 === cell.r &&
-        area.r2 === cell.r &&
-        area.c1 >= c1 &&
-        area.c2 < cell.c &&
-        countIn(area.c1) > countIn(cell.c),
-    )
-  const sumsUpLeft = (cell: Cell): boolean =>
-    !!cell.f && isSingle(cell) && readHere(cell).some(area => area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
-  /** Whether labelled cells go on from a sum of what stands beside them: a budget, and what is left of it. */
-  const areOfSum = (cells: readonly Cell[], c: number): boolean => {
-    const labels = c > c1 + 1 ? filledIn(c - 1) : null
-    const isOwn = (cell: Cell): boolean =>
-      typeof sheet.getValue(cell.r, c) === 'number' && readHere(cell).every(area => area.c1 === c && area.c2 === c)
-    return (
-      labels?.length === cells.length &&
-      labels.every(({ r, value, isFormula }, i) => typeof value === 'string' && !isFormula && r === cells[i]!.r) &&
-      cells.some(cell => sumsUpLeft(cell) && !isOfRecord(cell)) &&
-      cells.every(cell => sumsUpLeft(cell) || isOwn(cell))
-    )
-  }
-  let last = c2
-  while (last > c1) {
-    const sums = filledIn(last)
-    if (!sums || sums.length === 0) break
-    if (!sums.every(sumsUpLeft)) {
-      if (areOfSum(sums, last)) last -= 2
-      break
-    }
-    const checks = sums.filter(isOfRecord)
-    if (checks.some(goesWithRecord)) break
-    last--
-    if (checks.length > 0) continue
-    const rows = new Set(sums.map(({ r }) => r))
-    const labels = last > c1 ? filledIn(last) : null
-    if (labels?.every(cell => typeof cell.value === 'string' && !cell.isFormula && rows.has(cell.r))) last--
-  }
-  return last
 }
 
 // ---- among records ----

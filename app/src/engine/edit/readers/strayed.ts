@@ -9,7 +9,7 @@ import type { Node, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Block } from '../blocks/paste.ts'
 import { continueFormula, type NewRows } from '../lists/continuing.ts'
-import { isTotalRow, listAt } from '../lists/list.ts'
+import { firstRecord, isTotalRow, listAt } from '../lists/list.ts'
 import {
   asIn,
   formulaIn,
@@ -49,7 +49,7 @@ const inAnyRow = (tree: Node): string =>
 function rowsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): NewRows {
   const table = tableAt(sheet, r1, c1)
   const list = table ? null : listAt(sheet, r1, c1)
-  const first = table ? dataR1(table) : list ? list.r1 + Number(list.hasHeader) : 0
+  const first = table ? dataR1(table) : list ? firstRecord(list) : 0
   const last = table ? dataR2(table) : (list?.r2 ?? MAX_ROWS - 1)
   const isInserted = sheet.insertedRows.has(r1)
   return { at: r1, count: r2 - r1 + 1, first, last, c1, c2, isInserted, isTable: table !== null }

@@ -3,7 +3,6 @@
 import { isErr } from '../../core/index.ts'
 import { isSameName } from '../../core/letter-case.ts'
 import { areaOf, overlaps } from '../../core/rects.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2, tableNameError } from '../../tables/index.ts'
 import type { CellValue, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -13,6 +12,7 @@ import { eachStyled } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
+import { isFilled, showsData } from '../room.ts'
 import { beginsBalance, calculatesAlike } from './calculated.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
@@ -25,8 +25,8 @@ export function isTaken(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | '
   const row = { r1: r, c1, r2: r, c2 }
   const isInWay = (area: Rect): boolean => overlaps(area, row)
   return (
-    sheet.iterValues(row).length > 0 ||
-    cellsIn(sheet, row).some(cell => cell.hasInput) ||
+    isFilled(sheet, row) ||
+    showsData(sheet, row) ||
     sheet.tables.some(other => other !== table && isInWay(other)) ||
     sheet.merges.some(isInWay)
   )
