@@ -49,3 +49,15 @@ export function endOfSeries(
   while (end < c2 && isNext(sheet, list.r1, first, end + 1)) end++
   return end < c1 ? null : end
 }
+
+/** What names the total of a part that has its end, such as Q1 and "2nd half". A year is written with more digits. */
+const PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last/i
+
+/** Whether the heading of a total says that this is about a part of the columns: Q1, or "Jan to Mar", which is the last. */
+export function isOfPart(sheet: Sheet, { r1: r }: List, total: number, last: number): boolean {
+  const name = sheet.getValue(r, total)
+  if (typeof name !== 'string') return false
+  const end = keyOf(sheet.getValue(r, last))
+  const words = name.toLowerCase().split(/[^\p{L}\d]+/u)
+  return PART.test(name) || (typeof end === 'string' && words.some(word => word.startsWith(end)))
+}

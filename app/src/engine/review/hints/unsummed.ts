@@ -11,7 +11,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { inPlainReferences } from '../../workbook/table-operations.ts'
-import { endOfSeries } from './series-columns.ts'
+import { endOfSeries, isOfPart } from './series-columns.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
@@ -81,15 +81,11 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   return null
 }
 
-/** Whether a formula reads a cell of its row among others there, as the total of a quarter does. */
-const readsAmongOthers = (formula: Cell, c: number): boolean =>
+/** Whether a formula reads a cell of its own row, alone or with others there: it is accounted for. */
+const readsInRow = (formula: Cell, c: number): boolean =>
   rectsRead(formula).some(
-    ({ sheet, r1, c1, r2, c2 }) =>
-      sheet === formula.sheet && r1 === formula.r && r2 === r1 && c1 < c2 && c1 <= c && c2 >= c,
+    ({ sheet, r1, c1, r2, c2 }) => sheet === formula.sheet && r1 === formula.r && r2 === r1 && c1 <= c && c2 >= c,
   )
-
-/** What names the total of a part that has its end, such as Q1 and "2nd half". A year is written with more digits. */
-const OF_PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last/i
 
 /**
  * Says which totals anywhere in the row end before a column that goes on with those that they take, as April does after
@@ -101,16 +97,16 @@ function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
   const last = Math.min(r2, r1 + TOP_ROWS - 1) + 1
   let list: List | null = null
   for (let r = r1; r <= last; r++) {
+    if (sheet.getValue(r, cells.c2) === null) continue
     const formulas = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
     for (const total of formulas) {
       const taken = takenBefore(total, inPlainReferences(total), cells)
-      if (!taken || formulas.some(other => readsAmongOthers(other, taken.c2 + 1))) continue
+      if (!taken || formulas.some(other => readsInRow(other, taken.c2 + 1))) continue
       list ??= listAt(sheet, r, c1)
       if (!list || (r > r2 && list.r1 !== r2)) return null
       const added = { c1: taken.c2 + 1, c2: cells.c2 }
       const end = endOfSeries(sheet, list, taken.c1, added)
-      const name = sheet.getValue(list.r1, total.c)
-      if (end !== null && !OF_PART.test(String(name ?? ''))) return sayColumns(total, { ...added, c2: end })
+      if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) return sayColumns(total, { ...added, c2: end })
     }
   }
   return null

@@ -105,6 +105,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     ],
     [['|Jan|Feb|Mar|VAT|Due|Paid', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '1', null],
     [['|Jan|Feb|Mar|Apr|Due|Q1', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '5', null],
+    [['|Jan|Feb|Mar|Apr|Due|Jan–Mar', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '5', null],
+    // Saturdays are paid otherwise.
+    [['|Thu|Fri|Sat|Rate|Week|Pay', 'Ann|8|8||9|=SUM(B2:C2)|=E2*(F2+2*D2)'], 'D2', '5', null],
     [['|Jan|Feb|Mar|Apr|May|Winter|Spring', 'Ann|5|5|5|||=SUM(B2:D2)|=SUM(E2:F2)'], 'E2', '5', null],
     [['|11/1/2026|12/1/2026|1/1/2027|Due|Paid', 'Ann|5|5||20|=SUM(B2:C2)'], 'D2', '5', null],
     // A rate beside the headings makes no record of them.
