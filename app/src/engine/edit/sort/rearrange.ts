@@ -13,63 +13,12 @@ import { writeCell } from '../../workbook/input.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { cellFollowers } from '../../workbook/structure.ts'
-import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
+import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
 import { clearCell } from '../blocks/index.ts'
 import type { Columns } from '../lists/shared-formulas.ts'
-
-/** Where rows or columns go. Lists by their numbers, because every cell of a block asks. */
-export class Moves {
-  /** The lines that anything can move between. */
-  readonly first: number
-  readonly last: number
-  /** How many lines move. */
-  readonly count: number
-  /** Every place that is left is taken by another line. */
-  readonly areSwapped: boolean
-  private readonly targets: Int32Array
-  private readonly sources: Int32Array
-
-  /** The lines `ordered` take the places, one after the other. */
-  constructor(places: readonly number[], ordered: readonly number[]) {
-    let first = Infinity
-    let last = -1
-    for (const lines of [places, ordered]) {
-      for (const line of lines) {
-        first = Math.min(first, line)
-        last = Math.max(last, line)
-      }
-    }
-    this.first = last < 0 ? 0 : first
-    this.last = last
-    const size = last < 0 ? 0 : last - first + 1
-    this.targets = new Int32Array(size).fill(-1)
-    this.sources = new Int32Array(size).fill(-1)
-    let count = 0
-    for (const [i, line] of ordered.entries()) {
-      const to = places[i]!
-      if (to === line) continue
-      count++
-      this.targets[line - first] = to
-      this.sources[to - first] = line
-    }
-    this.count = count
-    this.areSwapped = this.targets.every((to, i) => to < 0 === this.sources[i]! < 0)
-  }
-
-  /** The new place of a line; -1 when it stays. */
-  to(line: number): number {
-    return this.targets[line - this.first] ?? -1
-  }
-  /** The line that comes to a place; -1 when none does. */
-  from(place: number): number {
-    return this.sources[place - this.first] ?? -1
-  }
-  /** Visits the lines that move. */
-  each(visit: (from: number, to: number) => void): void {
-    for (const [i, to] of this.targets.entries()) if (to >= 0) visit(this.first + i, to)
-  }
-}
+import { keepBorders, keepLooks, moveAllHeights, moveFormats, moveHeights } from './moved-looks.ts'
+import type { Moves } from './moves.ts'
 
 /** Where the cell of a key goes; null when it stays. */
 type NewPlace = (key: number) => number | null
@@ -82,35 +31,6 @@ function moveEntries<T>(entries: Map<number, T>, newPlace: NewPlace): void {
   }
   for (const key of [...entries.keys()]) if (newPlace(key) !== null) entries.delete(key)
   for (const [key, entry] of moved) entries.set(key, entry)
-}
-
-/** Rows with pictures take their height along, as these need it. */
-function moveAllHeights({ rowHeights, autoRows }: Sheet, moves: Moves): void {
-  const heights: [r: number, height: number | undefined, isAuto: boolean][] = []
-  moves.each((from, to) => void heights.push([to, rowHeights.get(from), autoRows.has(from)]))
-  for (const [r, height, isAuto] of heights) {
-    if (height === undefined) rowHeights.delete(r)
-    else rowHeights.set(r, height)
-    if (isAuto) autoRows.add(r)
-    else autoRows.delete(r)
-  }
-}
-
-/** Rows whose height follows their contents take it along; heights that a person has set stay. */
-function moveHeights({ rowHeights, autoRows }: Sheet, moves: Moves): void {
-  if (autoRows.size === 0) return
-  const heights = new Map<number, number | undefined>()
-  moves.each((from, to) => void heights.set(to, autoRows.has(from) ? rowHeights.get(from) : undefined))
-  for (const [r, height] of heights) {
-    if (rowHeights.has(r) && !autoRows.has(r)) continue
-    if (height === undefined) {
-      rowHeights.delete(r)
-      autoRows.delete(r)
-    } else {
-      rowHeights.set(r, height)
-      autoRows.add(r)
-    }
-  }
 }
 
 /** The formula of a cell in row `from` as it reads in another cell. */
@@ -139,6 +59,21 @@ const linkedTree = (formula: Formula, from: number, r: number, moves: Moves, { c
 const readsOtherRow = ({ tree, r }: Formula): boolean =>
   someNode(tree, node => node.t === 'ref' && node.r1 === node.r2 && node.r1 !== r && !node.ar1 && !node.deleted)
 
+/** Gives the formula of a cell in row `from` as it reads in another cell. */
+type Take = typeof movedFormula
+
+/** How the formulas of moving cells are written, of which those in some columns go on reading the same records. */
+function takingAlong(sheet: Sheet, block: Rect, moves: Moves, linked: ReadonlySet<number>): Take {
+  /** Asked once for all cells that share a formula. */
+  const readOthers = new Map<Formula, boolean>()
+  return (formula, from, r, c) => {
+    const isLinked = linked.has(c) && readOthers.getOrInsertComputed(formula, readsOtherRow)
+    return isLinked
+      ? new Formula(sheet, r, c, linkedTree(formula, from, r, moves, block))
+      : movedFormula(formula, from, r, c)
+  }
+}
+
 /** Has the formulas of a column that stay where they are go on reading the records that moved. */
 function relinkStaying(sheet: Sheet, c: number, block: Rect, moves: Moves): void {
   const staying: [cell: Cell, now: Formula][] = []
@@ -150,9 +85,6 @@ function relinkStaying(sheet: Sheet, c: number, block: Rect, moves: Moves): void
   })
   for (const [{ r, typed, style, result }, now] of staying) writeCell(sheet, r, c, now, typed, style, result)
 }
-
-/** Gives the formula of a cell in row `from` as it reads in another cell. */
-type Take = typeof movedFormula
 
 /** Moves the cells of some blocks one by one, wherever there are any. */
 function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: boolean, take: Take): void {
@@ -225,78 +157,6 @@ function moveColumn(sheet: Sheet, c: number, moves: Moves, take: Take): void {
   }
 }
 
-type Borders = Style['borders']
-
-/**
- * Remembers the borders of a block whose rows or columns change places. What is returned gives them back to the places:
- * the frame around a list stays whole.
- */
-function keepBorders(sheet: Sheet, block: Rect, isMoved: (cell: Cell) => boolean): () => void {
-  const kept = new Map<number, Borders>()
-  const bordered = (): Cell[] => {
-    const cells: Cell[] = []
-    for (let c = block.c1; c <= Math.min(block.c2, sheet.usedBounds().c2); c++) {
-      sheet.cells.eachDown(c, block.r1, block.r2, cell => {
-        if (cell.style?.borders && isMoved(cell)) cells.push(cell)
-      })
-    }
-    return cells
-  }
-  for (const { key, style } of bordered()) kept.set(key, style?.borders)
-  if (kept.size === 0) return () => {}
-  // Most cells of a list look alike.
-  const made = new Map<Borders, Map<Style | undefined, Style | null>>()
-  const withBorders = (style: Style | undefined, borders: Borders): Style | null => {
-    let styles = made.get(borders)
-    if (!styles) made.set(borders, (styles = new Map()))
-    let own = styles.get(style)
-    if (own === undefined) {
-      own = mergeStyle(mergeStyle(style, { borders: null }), { borders }) ?? null
-      styles.set(style, own)
-    }
-    return own
-  }
-  return () => {
-    for (const { key } of bordered()) if (!kept.has(key)) kept.set(key, undefined)
-    for (const [key, borders] of kept) {
-      const style = sheet.cells.get(key)?.style
-      if (style?.borders !== borders) sheet.wb.setStyleObj(sheet, KR(key), KC(key), withBorders(style, borders))
-    }
-  }
-}
-
-/** Blank cells that get formats of their own, at most. */
-const MOST_BLANKS = 100_000
-
-/**
- * Remembers what cells look like that have their formats from whole rows, or columns, and are going to others. What is
- * returned gives it to them there: a marked row marks its record. Borders stay, as everywhere.
- */
-function keepLooks(sheet: Sheet, { r1, c1, r2, c2 }: Rect, moves: Moves, byRows: boolean): () => void {
-  const layer = byRows ? sheet.rowStyles : sheet.colStyles
-  if (layer.size === 0) return () => {}
-  const used = sheet.usedBounds()
-  const [first, last] = byRows ? [c1, Math.min(c2, used.c2)] : [r1, Math.min(r2, used.r2)]
-  const lines: [from: number, to: number][] = []
-  moves.each((from, to) => {
-    if (layer.get(from) !== layer.get(to)) lines.push([from, to])
-  })
-  const hasBlanks = lines.length * (last - first + 1) <= MOST_BLANKS
-  const looks: [r: number, c: number, style: Style][] = []
-  for (const [from, to] of lines) {
-    for (let i = first; i <= last; i++) {
-      const [r, c, row, col] = byRows ? [from, i, to, i] : [i, from, i, to]
-      const cell = sheet.getCell(r, c)
-      if (cell ? cell.style : !hasBlanks) continue
-      const { borders = null } = sheet.layerStyle(row, col) ?? EMPTY_STYLE
-      looks.push([row, col, mergeStyle(sheet.layerStyle(r, c), { borders }) ?? EMPTY_STYLE])
-    }
-  }
-  return () => {
-    for (const [r, c, style] of looks) sheet.wb.setStyleObj(sheet, r, c, style)
-  }
-}
-
 /** The parts of a block between some of its columns. */
 function partsBetween({ r1, c1, r2, c2 }: Rect, columns: ReadonlySet<number>): Rect[] {
   const parts: Rect[] = []
@@ -306,18 +166,6 @@ function partsBetween({ r1, c1, r2, c2 }: Rect, columns: ReadonlySet<number>): R
     from = c + 1
   }
   return parts
-}
-
-/** Has the formats of a column's cells go with their rows, and nothing else. */
-function moveFormats(sheet: Sheet, c: number, moves: Moves): void {
-  const styles = new Map<number, Style>()
-  sheet.cells.eachDown(c, moves.first, moves.last, ({ r, style }) => {
-    if (style) styles.set(r, style)
-  })
-  if (styles.size === 0) return
-  moves.each((from, to) => {
-    if (styles.get(from) !== styles.get(to)) sheet.wb.setStyleObj(sheet, to, c, styles.get(from) ?? null)
-  })
 }
 
 /** Where a rectangle is whose lines were moved; null when they don't follow each other any more, or are gone. */
@@ -358,17 +206,7 @@ export function rearrange(
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}
   const giveLooks = keepLooks(sheet, block, moves, byRows)
-  const linkedFormulas = new Map<Formula, boolean>()
-  const isLinked = (formula: Formula, c: number): boolean => {
-    if (!linked.has(c)) return false
-    let reads = linkedFormulas.get(formula)
-    if (reads === undefined) linkedFormulas.set(formula, (reads = readsOtherRow(formula)))
-    return reads
-  }
-  const take: Take = (formula, from, r, c) =>
-    isLinked(formula, c)
-      ? new Formula(sheet, r, c, linkedTree(formula, from, r, moves, block))
-      : movedFormula(formula, from, r, c)
+  const take = takingAlong(sheet, block, moves, linked)
   const waiting = [...sheet.unfitted]
   const columns = byRows && moves.areSwapped ? fullColumns(sheet, block, moves, kept) : []
   wb.writeMany(columns.length * moves.count, () => {

@@ -2,10 +2,11 @@
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { Moves } from './moves.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
 import { planSort, type SortPlan } from './plan.ts'
 import { withoutRates } from './rates-beside.ts'
-import { Moves, rearrange } from './rearrange.ts'
+import { rearrange } from './rearrange.ts'
 
 export interface SortOptions {
   /** The first row, or column, holds headers and stays where it is. */
