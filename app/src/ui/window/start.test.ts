@@ -39,6 +39,15 @@ test('a page without a host stands, named by its number', async () => {
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
 })
 
+test('a dialog that comes up while the window starts keeps the keyboard', async () => {
+  const page = await openPage()
+  await page.evaluate(() => void app.dialogs.prompt('Note', ''))
+  await page.keyboard.type('Te')
+  await page.evaluate(() => app.startUp())
+  await page.keyboard.type('a')
+  assert.equal(await page.getByRole('dialog').getByRole('textbox').inputValue(), 'Tea')
+})
+
 test('a new version and the lessons are mentioned once', async () => {
   const page = await openPage({ before: pretendedHost })
   // What shows only for seconds must not go while a busy computer looks for it.

@@ -101,7 +101,8 @@ const operations = {
     setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
     setInterval(autoSaver(this), AUTOSAVE_CHECK)
     setInterval(() => this.keepUpWithDay(), DAY_CHECK)
-    this.grid.canvas.focus()
+    // While a large file was read, a dialog may have come up.
+    if (!this.dialogs.anyOpen) this.grid.canvas.focus()
     requestIdleCallback(() => void this.loadRest())
   },
   /** Loads the parts that were not needed yet, so that dialogs open at once. */
