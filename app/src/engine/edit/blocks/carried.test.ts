@@ -9,16 +9,8 @@ import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { atOnce } from '../../workbook/record.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import {
-  bringTo,
-  type Carried,
-  carriedText,
-  carryDrawings,
-  Departure,
-  takingUpFormulas,
-  unpack,
-  withShownValues,
-} from './carried.ts'
+import { takingUpFormulas } from './arrived-formulas.ts'
+import { bringTo, type Carried, carriedText, carryDrawings, Departure, unpack, withShownValues } from './carried.ts'
 import { pasteInto, readBlock, sizeOf } from './paste.ts'
 
 const area = (text: string): Rect => parseArea(text)!

@@ -116,41 +116,50 @@ function keepOwnValues(sheet: Sheet, rows: readonly number[], { first, last, c1,
   for (const { r, c, tree } of now) writeFormula(sheet, r, c, tree)
 }
 
+/** What a record calculates when others go; null for nothing any more, undefined when it stays as it is. */
+type Change = Node | null | undefined
+
 /**
- * What a record calculates without some that go beside it: `by` says whether it stands below them (1) or above (-1).
- * Null for nothing any more, undefined when it stays as it is.
+ * What a record calculates that begins its list from now on, as the one in row `far` did. So far it goes on from the
+ * row `near`, which goes, too.
  */
+function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
+  const opening = sheet.getCell(far, c)
+  if (opening?.f) return inRow(opening.f, far, r, records)
+  const isNumber = isPlace(sheet, { tree, r, c }, { r1: records.first, r2: records.last })
+  if (typeof opening?.value === 'number' && isNumber) return { t: 'num', v: opening.value }
+  if (!opening?.hasInput && !columnsRead(tree, near).includes(c)) return null
+  // After a typed opening balance, the one of the last record that goes is the next opening balance.
+  return withNumbers(sheet, tree, near, c) ?? undefined
+}
+
+/** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */
 function without(
   sheet: Sheet,
-  { r, tree }: Known,
+  own: Known,
   [r1, r2]: readonly [number, number],
   c: number,
   records: Records,
   by: 1 | -1,
-): Node | null | undefined {
+): Change {
   const { first, last, mayBeModel } = records
+  const { tree } = own
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
   if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
   const known = sharedFormula(sheet, list, c)
   if (mayBeModel && !known) return undefined
-  const formula = { tree, r, c }
-  const own = { r1: first, r2: last }
-  if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, own)) return undefined
-  const opening = sheet.getCell(far, c)
+  const formula = { ...own, c }
+  if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
   const read = columnsRead(tree, near)
   const next = nextRecord(sheet, far, c, by > 0 ? -1 : 1, records)
   // Chapters of a list may begin each with a text of their own.
   const isFirst = far === (by > 0 ? first : last) || read.some(col => typeof sheet.getValue(next, col) === 'string')
-  const goesOnAlike = (): boolean => !!opening?.f && columnsRead(opening.f, next).join() === read.join()
-  if (!isFirst || goesOnAlike()) return goingOnFrom(tree, near, next)
-  // It begins the list now, as the record did that was there. What was changed by hand, such as a balance with a fee,
-  // can't.
-  if (!known || !isAlike(known, { r, tree })) return undefined
-  if (opening?.f) return inRow(opening.f, far, r, records)
-  if (typeof opening?.value === 'number' && isPlace(sheet, formula, own)) return { t: 'num', v: opening.value }
-  // After a typed opening balance, the one of the last record that goes is the next opening balance.
-  return opening?.hasInput || read.includes(c) ? (withNumbers(sheet, tree, near, c) ?? undefined) : null
+  const opening = sheet.getCell(far, c)?.f
+  const goesOnAlike = !!opening && columnsRead(opening, next).join() === read.join()
+  if (!isFirst || goesOnAlike) return goingOnFrom(tree, near, next)
+  // What was changed by hand, such as a balance with a fee, can't begin the list.
+  return known && isAlike(known, own) ? asOpening(sheet, own, near, far, c, records) : undefined
 }
 
 /**

@@ -8,7 +8,7 @@
 //   closing.ts                     what closes a list with its last balance, once that is another one
 //   ../blocks/moved-records.ts     records that move are read in the new order
 //   ../blocks/own-entries.ts       entries that move from record to record are read where they are
-//   ../blocks/carried.ts           values that come from another window become the formulas of the list there
+//   ../blocks/arrived-formulas.ts  values that come from another window become the formulas of the list there
 //   ../readers/strayed.ts          records that come from another sheet read the list where they are now
 //   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables

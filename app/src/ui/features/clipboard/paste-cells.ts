@@ -1,7 +1,9 @@
 // Pastes cells of this program: those that were cut or copied in this window, and those of another one.
+
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { bringTo, type Carried, takingUpFormulas, withShownValues } from '../../../engine/edit/blocks/carried.ts'
+import { takingUpFormulas } from '../../../engine/edit/blocks/arrived-formulas.ts'
+import { bringTo, type Carried, withShownValues } from '../../../engine/edit/blocks/carried.ts'
 import {
   closeUp,
   isTransposed,
