@@ -2,6 +2,7 @@
 // and totals.
 import { isErr, MAX_COLS, numbersFrom } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
+import { isPercentFormat, showsDays } from '../../format/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -62,12 +63,15 @@ export function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
 export const holdsSome = (sheet: Sheet, rows: Rect, read: readonly Rect[]): boolean =>
   read.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
 
-/** Whether something stands in new rows that isn't calculated from what stands above them, as totals are. */
-const holdsEntry = (sheet: Sheet, rows: Rect): boolean =>
-  cellsIn(sheet, rows).some(
-    cell =>
-      cell.hasInput && !(cell.isFormula && rectsRead(cell).some(rect => rect.sheet === sheet && rect.r1 < rows.r1)),
-  )
+/** Whether a cell isn't calculated from what stands above some new rows, as totals are. */
+const isEntry = (cell: Cell, { r1 }: Rect): boolean =>
+  cell.hasInput && !(cell.isFormula && rectsRead(cell).some(rect => rect.sheet === cell.sheet && rect.r1 < r1))
+
+/** Whether a cell has a day or a percentage where that of a record has an amount: who signed when, or the tax. */
+const isNoAmount = ({ sheet, r, c }: Cell, edge: number): boolean => {
+  const [own, known] = [r, edge].map(row => sheet.getStyle(row, c).numFmt)
+  return [showsDays, isPercentFormat].some(shows => shows(own) && !shows(known))
+}
 
 /** Whether a formula begins below some rows because it reads them, as the growth since the year before does. */
 const beginsBelow = (formula: Cell, { r2 }: Rect): boolean =>
@@ -79,9 +83,10 @@ const beginsBelow = (formula: Cell, { r2 }: Rect): boolean =>
  */
 function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   const numbers = numbersFrom(c1, c2).filter(c => typeof sheet.getValue(edge, c) === 'number')
-  if (numbers.length === 0) return holdsEntry(sheet, { ...rows, c1, c2 })
+  if (numbers.length === 0) return cellsIn(sheet, { ...rows, c1, c2 }).some(cell => isEntry(cell, rows))
   return numbers.some(c => {
-    if (holdsEntry(sheet, { ...rows, c1: c, c2: c })) return true
+    const cells = cellsIn(sheet, { ...rows, c1: c, c2: c })
+    if (cells.some(cell => isEntry(cell, rows) && !isNoAmount(cell, edge))) return true
     const beside = sheet.getCell(edge, c)
     return !!beside && !beginsBelow(beside, rows) && holdsSome(sheet, rows, readInRow(beside))
   })

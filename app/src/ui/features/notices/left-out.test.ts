@@ -57,6 +57,10 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
+    // A day and a percentage below amounts are none.
+    [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '3', "The totals of this list don't include row 3."],
+    [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '3/4/2027', null],
+    [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '19%', null],
     // Crosses are counted; a remark isn't.
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'x', "The totals in column D don't include column C."],
     [['x|x||=SUMPRODUCT((A1:B1="x")*A$2:B$2)', '3|4'], 'C1', 'x', "The totals in column D don't include column C."],
