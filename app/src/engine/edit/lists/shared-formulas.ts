@@ -12,7 +12,7 @@
 //   ../readers/strayed.ts          records that come from another sheet read the list where they are now
 //   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables
-//   ../tables/growing.ts           copies of records read what the others of their table do
+//   ../tables/copied-records.ts    copies of records read what the others of their table do
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'

@@ -17,9 +17,9 @@ import { goOnAmongOthers } from '../readers/strayed.ts'
 import { keepingTaken } from '../readers/taken-formats.ts'
 import { isFilled } from '../room.ts'
 import { fillRecords, settleRecords } from '../tables/calculated.ts'
+import { followingOthers } from '../tables/copied-records.ts'
 import {
   endsInTotals,
-  followingOthers,
   isEmptied,
   mayHave,
   staysInTable,

@@ -10,6 +10,7 @@ import {
   asIn,
   calculatedIn,
   formulaIn,
+  goesOnFrom,
   isAlike,
   isChained,
   type Known,
@@ -37,9 +38,7 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
 export function beginsBalance(sheet: Sheet, table: Table, i: number): boolean {
   const [first, last, c] = [dataR1(table), dataR2(table), table.c1 + i]
   const second = last === first + 1 && formulaIn(sheet, first, c) && formulaIn(sheet, last, c)
-  const readsFirst = (node: Node): boolean =>
-    node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 === first && node.r2 === first
-  return !!second && someNode(second, readsFirst)
+  return !!second && goesOnFrom(second, first)
 }
 
 /** Whether the records of a table calculate alike in a column, from the first one on. */
