@@ -163,6 +163,22 @@ End Sub`,
   assert.equal(at(app, 0), null)
 })
 
+test('what moves cells while saving is a step, so that those before it find their cells', async () => {
+  for (const code of ['Rows(1).Insert', 'Range("A1").Insert xlDown', 'Range("A1:A2").Sort Range("A1"), xlDescending']) {
+    const { app } = fakeHost()
+    app.settings.macroSetting = 'enable'
+    const event = 'Private Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean)'
+    await app.loadWorkbook(bookWith({ ThisWorkbook: `${event}\n  ${code}\nEnd Sub` }), '/d/Plan.quinta')
+    type(app, 0, 'a')
+    type(app, 1, 'b')
+    await app.save()
+    assert.notEqual(at(app, 0), 'a', code)
+    app.doUndo()
+    app.doUndo()
+    assert.deepEqual([at(app, 0), at(app, 1), steps(app)], ['a', null, ['Typing']], code)
+  }
+})
+
 test('functions answer in cells with what they can and cannot do there', async () => {
   const app = await open({
     Module1: `Public Calls As Long

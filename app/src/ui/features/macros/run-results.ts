@@ -1,6 +1,5 @@
 // What macro code leaves in the workbook: columns and rows that fit what it wrote, and a step to undo it.
-import type { Shift } from '../../../engine/workbook/shift.ts'
-import { followers } from '../../../engine/workbook/structure.ts'
+import { cellFollowers, followers } from '../../../engine/workbook/structure.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers, widenForTexts } from '../../sheet/fitting/columns.ts'
 import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
@@ -42,15 +41,17 @@ function isSame(before: Snapshot, after: Snapshot): boolean {
   )
 }
 
-/** Tells later whether rows or columns came or went since. */
+/** Tells later whether rows, columns or cells came or went since, or were sorted. */
 function watchShifts(): () => boolean {
   let hasMoved = false
-  const note = (_: Shift): void => {
+  const note = (): void => {
     hasMoved = true
   }
   followers.push(note)
+  cellFollowers.push(note)
   return () => {
     followers.splice(followers.indexOf(note), 1)
+    cellFollowers.splice(cellFollowers.indexOf(note), 1)
     return hasMoved
   }
 }
