@@ -18,7 +18,7 @@ import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
 import { hidesFormula, keepsForm } from '../locked.ts'
-import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
+import { type Beside, besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsToMove, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
@@ -54,6 +54,49 @@ function lookThere(sheet: Sheet, { r, c, style }: Cell, dr: number, dc: number):
   return look === sheet.layerStyle(r + dr, c + dc) ? undefined : (look ?? EMPTY_STYLE)
 }
 
+/** Cells that were taken up, with what stands beside their contents and the merged areas among them. */
+interface TakenUp {
+  readonly cells: readonly Contents[]
+  readonly beside: Beside
+  readonly merges: readonly Rect[]
+}
+
+/** Puts them down some rows and columns further; what would leave the sheet is dropped. */
+function putCells(sheet: Sheet, { cells, beside, merges }: TakenUp, from: Sheet, dr: number, dc: number): void {
+  for (const cell of cells) {
+    const [r, c] = [cell.r + dr, cell.c + dc]
+    if (holdsCell(WHOLE_SHEET, r, c)) putContents(sheet, r, c, cell, from)
+  }
+  putBeside(beside, sheet, dr, dc)
+  const moved = merges.map(area => movedBy(area, dr, dc))
+  addMerges(
+    sheet,
+    moved.filter(area => contains(WHOLE_SHEET, area)),
+  )
+  sheet.invalidateBounds()
+}
+
+/** Carries cells without formulas from a rectangle on their sheet: they can take their new places as they are. */
+function carryPlain(sheet: Sheet, cells: readonly Cell[], rect: Rect, dr: number, dc: number): void {
+  const areas = [rect, movedBy(rect, dr, dc)]
+  for (const { c1, c2, r1, r2 } of areas) sheet.dropColCache(c1, c2, r1, r2)
+  const { overwritten } = sheet.wb
+  if (overwritten) {
+    for (const cell of cells) overwritten.note(cell)
+    // Only now it is known which of the places held something that goes, too.
+    for (const { r, c } of cells) overwritten.noteEmpty(sheet, r + dr, c + dc)
+  }
+  const isLayered = sheet.rowStyles.size + sheet.colStyles.size > 0
+  const looks = isLayered ? cells.map(cell => lookThere(sheet, cell, dr, dc)) : []
+  sheet.cells.carry(cells, dr, dc)
+  for (const [i, { r, c, style }] of isLayered ? cells.entries() : []) {
+    if (looks[i] && !style) sheet.wb.setStyleObj(sheet, r, c, looks[i])
+  }
+  for (const { r1, r2 } of areas) sheet.unfit(Math.max(0, r1), Math.min(MAX_ROWS - 1, r2))
+  sheet.dropFilled()
+  sheet.invalidateBounds()
+}
+
 /** How the formula of a moved cell is written at its new place. */
 type Written = (tree: Node, r: number, c: number) => Node
 const asIs: Written = tree => tree
@@ -70,7 +113,6 @@ export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, wri
 function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Written): void {
   const target = movedBy(rect, dr, dc)
   const stored = cellsIn(sheet, rect)
-  // What is no formula can take its new place as it is.
   const going = stored.filter(cell => !cell.formula)
   const formulas = stored.filter(cell => cell.formula)
   // Noted before any of them is asked for its value: they may wait to be computed.
@@ -87,35 +129,8 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
   unmergeWhere(sheet, area => overlaps(area, target))
   for (const area of [rect, target]) clearBeside(sheet, area)
 
-  if (going.length > 0) {
-    for (const { c1, c2, r1, r2 } of [rect, target]) sheet.dropColCache(c1, c2, r1, r2)
-    const { overwritten } = sheet.wb
-    if (overwritten) {
-      for (const cell of going) overwritten.note(cell)
-      // Only now it is known which of the places held something that goes, too.
-      for (const { r, c } of going) overwritten.noteEmpty(sheet, r + dr, c + dc)
-    }
-    const isLayered = sheet.rowStyles.size + sheet.colStyles.size > 0
-    const left = isLayered ? going.map(cell => lookThere(sheet, cell, dr, dc)) : []
-    sheet.cells.carry(going, dr, dc)
-    for (const [i, { r, c, style }] of isLayered ? going.entries() : []) {
-      if (left[i] && !style) sheet.wb.setStyleObj(sheet, r, c, left[i])
-    }
-    for (const { r1, r2 } of [rect, target]) sheet.unfit(Math.max(0, r1), Math.min(MAX_ROWS - 1, r2))
-    sheet.dropFilled()
-    sheet.invalidateBounds()
-  }
-  for (const cell of block) {
-    const [r, c] = [cell.r + dr, cell.c + dc]
-    if (holdsCell(WHOLE_SHEET, r, c)) putContents(sheet, r, c, cell, sheet)
-  }
-  putBeside(beside, sheet, dr, dc)
-  const moved = merges.map(area => movedBy(area, dr, dc))
-  addMerges(
-    sheet,
-    moved.filter(area => contains(WHOLE_SHEET, area)),
-  )
-  sheet.invalidateBounds()
+  if (going.length > 0) carryPlain(sheet, going, rect, dr, dc)
+  putCells(sheet, { cells: block, beside, merges }, sheet, dr, dc)
   const placeOf = (cell: Rect): Rect | null =>
     contains(rect, cell) ? movedBy(cell, dr, dc) : contains(target, cell) ? null : cell
   trackMoved(sheet, placeOf, false)
@@ -139,17 +154,8 @@ function carryOver({ sheet: from, to, block: rect, dr, dc, target }: BlockMove, 
     clearBeside(sheet, area)
     unmergeWhere(sheet, merged => (sheet === from ? contains(area, merged) : overlaps(merged, area)))
   }
-  for (const cell of cells) {
-    const [r, c] = [cell.r + dr, cell.c + dc]
-    if (holdsCell(WHOLE_SHEET, r, c)) putContents(to, r, c, cell, from)
-  }
-  putBeside(beside, to, dr, dc)
-  addMerges(
-    to,
-    merges.map(area => movedBy(area, dr, dc)).filter(area => contains(WHOLE_SHEET, area)),
-  )
+  putCells(to, { cells, beside, merges }, from, dr, dc)
   from.invalidateBounds()
-  to.invalidateBounds()
 }
 
 /** Moves what stands in a rectangle by some rows and columns. Whatever refers to the cells follows; rules stay. */
