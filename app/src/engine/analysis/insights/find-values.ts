@@ -26,7 +26,7 @@ export function areAsOne(source: PivotSource, a: ColumnProfile, b: ColumnProfile
   return factor !== null
 }
 
-const TOTAL = /^(grand )?(sub)?(total|sum)$/i
+const TOTAL = /^(grand |sub[- ]?)?(total|sum)$/i
 
 /** Whether one of two columns is worked out from the other and a third one: that they go together is no news. */
 function isWorkedOut(source: PivotSource, a: ColumnProfile, b: ColumnProfile, table: TableProfile): boolean {

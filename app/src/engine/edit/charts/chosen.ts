@@ -12,7 +12,7 @@ import { cellsOf, isTotalRow, listAt } from '../lists/list.ts'
 /** Records whose sums are looked at. */
 const SAMPLE = 100
 /** Heading of a column that sums up others. */
-const TOTAL = /^\s*(grand\s+|sub-?)?(totals?|sum|altogether)\b/i
+const TOTAL = /^\s*(grand\s+|sub[-\s]?)?(totals?|sum|altogether)\b/i
 /** Columns that are a sum of this many others whatever they are called. */
 const MANY = 3
 

@@ -94,7 +94,7 @@ const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
  */
 const TOTAL = /^\s*(grand\s+)?total\b/i
 /** What names nothing else. */
-const ONLY_TOTAL = /^\s*((grand\s+|sub-?)?totals?|sum)[^\p{L}]*$/iu
+const ONLY_TOTAL = /^\s*((grand\s+|sub[-\s]?)?totals?|sum)[^\p{L}]*$/iu
 
 /** Whether a text says that something is a total, and of nothing in particular. */
 export const saysOnlyTotal = (text: CellValue): boolean => typeof text === 'string' && ONLY_TOTAL.test(text)

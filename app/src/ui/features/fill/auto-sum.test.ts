@@ -105,6 +105,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|1|2', 'Subtotal|=SUM(B1:B1)|=SUM(C1:C1)', 'Post|3|4', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|x|1', 'b|y|2', 'Total||=SUM(C1:C2)', 'c|z|3'], 'C5', '=SUM(C4:C4)', 'C4:C4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['a|10', 'b|20', 'Sub Total|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Income|9', 'Costs|5', 'Result|=B1-B2', 'Start|7', 'End'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [
       ['a|9', 'In|=SUM(B1:B1)', 'b|5', 'Out|=SUM(B3:B3)', 'Result|=B2-B4', 'Start|7', 'End'],

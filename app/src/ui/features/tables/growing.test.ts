@@ -1398,6 +1398,7 @@ test('what is typed below a table is no record when it says that totals follow',
   for (const [text, isRecord] of [
     ['Total:', false],
     ['Subtotal', false],
+    ['Sub Total:', false],
     ['Total 2027', false],
     ['Total Energy', true],
   ] as const) {
