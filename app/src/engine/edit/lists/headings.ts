@@ -94,6 +94,21 @@ function rateColumns(sheet: Sheet, r: number, columns: readonly number[]): reado
   return found.length > 1 ? found : []
 }
 
+/** Records that are looked at below numbers which may name their columns. */
+const MOST_NAMED = 100
+
+/** The columns that numbers name over nothing but texts, such as rooms over who uses them: several side by side. */
+function codeColumns(sheet: Sheet, { r1, r2 }: Rect, columns: readonly number[]): readonly number[] {
+  const isCode = (c: number): boolean => {
+    if (typeof sheet.getValue(r1, c) !== 'number') return false
+    const named = { r1: r1 + 1, c1: c, r2: Math.min(r2, r1 + MOST_NAMED), c2: c }
+    const values = Array.from(sheet.iterValues(named), ([, , value]) => value)
+    return values.length > 1 && values.every(value => typeof value === 'string')
+  }
+  const found = columns.filter(isCode)
+  return found.length > 1 ? found : []
+}
+
 /** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
 function voteFor(sheet: Sheet, r: number, c: number): number {
   const top = sheet.getValue(r, c)
@@ -133,7 +148,11 @@ function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
 /** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
 export function verdict(sheet: Sheet, area: Rect): boolean | null {
   const columns = filledColumns(sheet, area)
-  const named = new Set([...countedColumns(sheet, area.r1, columns), ...rateColumns(sheet, area.r1, columns)])
+  const named = new Set([
+    ...countedColumns(sheet, area.r1, columns),
+    ...rateColumns(sheet, area.r1, columns),
+    ...codeColumns(sheet, area, columns),
+  ])
   const votes = columns.map(c => (named.has(c) ? 1 : voteFor(sheet, area.r1, c)))
   return votes.includes(-1) ? false : votes.includes(1) || null
 }
@@ -345,8 +364,10 @@ class Top {
   private isOfUnits(r: number): boolean {
     const { sheet, columns, area } = this
     const filled = columns.filter(c => sheet.getValue(r, c) !== null)
-    const isUnit = (c: number): boolean => typeof sheet.getValue(r + 1, c) === 'number'
-    if (r >= area.r2 || filled.length === 0 || !this.isOfWords(r) || !filled.every(isUnit)) return false
+    const units = filled.filter(c => typeof sheet.getValue(r + 1, c) === 'number')
+    // Without a name of its own, a row may also say "yes/no" over texts.
+    const areUnits = units.length === filled.length || (units.length > 0 && filled[0] !== columns[0])
+    if (r >= area.r2 || !areUnits || filled.length === 0 || !this.isOfWords(r)) return false
     // Records hold years, too. Several that name columns leave the column of labels blank.
     if (filled.some(c => isPeriod(sheet, r, c))) {
       const areNames = filled.length > 1 && filled[0] !== columns[0]

@@ -40,6 +40,8 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Interest|3%', 'Loan|9000'], false],
     [['*1*|*2*', '5|7'], true],
     [['Item|Price'], false],
+    [['Room|101|102', 'Mon|Ann|Bob', 'Tue|Cy|Dan'], true],
+    [['Pen|5|7', 'Ink|none|8', 'Cup|none|9'], false],
     // Texts over texts: headings differ, leave no column out and don't come again.
     [['Name|Town|E-mail', 'Meyer|Rome|m@a.b', 'Adams|Oslo|a@a.b'], true],
     [['Ann|Rome', 'Bob|rome'], false],
@@ -95,6 +97,7 @@ test('headings above the records and totals below them are no records', () => {
     [['Ann|Rome|5', 'Bob|Oslo|none', 'Cy|Gent|20'], 0, 2],
     // Units, and names of groups of columns.
     [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
+    [['Name|Fee|Paid', '|a year|yes/no', 'Ann|20|yes', 'Bob|30|no'], 1, 3],
     [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
     // Years name columns beside a blank label; records hold years and amounts like them.
     [['Region|Sales|Sales', '|2023|2024', 'North|150|170', 'South|160|180'], 1, 3],
