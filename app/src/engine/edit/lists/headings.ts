@@ -125,10 +125,26 @@ const filledColumns = (sheet: Sheet, area: Rect): number[] => sheet.filled().col
 export const goesOnAbove = (sheet: Sheet, { r1, c1, c2 }: Rect): boolean =>
   r1 > 0 && filledColumns(sheet, { r1: r1 - 1, c1, r2: r1 - 1, c2 }).length > 1
 
-/** Whether a row holds different typed texts in all columns of a list, and none of them comes again below it. */
+/** Whether the first row of an area leaves its corner blank, beside others that all have a name there. */
+function hasBlankCorner(sheet: Sheet, { r1, r2 }: Rect, c: number): boolean {
+  if (sheet.getValue(r1, c) !== null || r2 - r1 < 2) return false
+  let named = 0
+  sheet.eachValue({ r1, c1: c, r2, c2: c }, value => {
+    const isName = typeof value === 'string'
+    if (isName) named++
+    return !isName
+  })
+  return named === r2 - r1
+}
+
+/**
+ * Whether a row holds different typed texts in all columns of a list, and none of them comes again below it. The names
+ * of the records may have no heading.
+ */
 function isTextHeader(sheet: Sheet, area: Rect): boolean {
   const { r1: r, r2 } = area
-  const columns = filledColumns(sheet, area)
+  const filled = filledColumns(sheet, area)
+  const columns = hasBlankCorner(sheet, area, filled[0] ?? area.c1) ? filled.slice(1) : filled
   const texts = columns.map(c => (sheet.getCell(r, c)?.isFormula ? null : sheet.getValue(r, c)))
   const different = new Set(texts.map(text => (typeof text === 'string' ? foldCase(text) : null)))
   if (columns.length < 2 || different.size < columns.length || different.has(null)) return false

@@ -47,6 +47,8 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Ann|Rome', 'Bob|rome'], false],
     [['Ann||x', 'Bob|Rome|y'], false],
     [['Ann', 'Bob'], false],
+    [['|Mon|Tue', 'Ann|late|off', 'Bob|off|early'], true],
+    [['|Mon|Tue', 'Ann|late|off', '|Mon|early'], false],
   ]
   for (const [rows, hasHeaders] of cases) {
     const columns = rows[0]!.split('|').length
