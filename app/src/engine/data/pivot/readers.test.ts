@@ -424,6 +424,41 @@ test('a sum of items is blank while their inner items stand between them: it wou
   }
 })
 
+test('a sum of items takes in no other figures that come between them: it is blank, with a word, until they go', () => {
+  const { wb, sheet, board, pivot, layOut, type } = report({ cols: ['Year'] })
+  const formulas = ['=SUM(Report!B5:C5)', '=MAX(Report!B5:C7)', '=SUM(Report!B5:D5)', '=SUM(Report!B5:B7)']
+  for (const [i, formula] of formulas.entries()) type(board, `A${i + 1}`, formula)
+  const count = { f: 'Region', fn: 'count' } as const
+  const cases: [Partial<Pivot>, results: number[], blank: string][] = [
+    [{}, [10, 20, 20, 15], ''],
+    [{ vals: [{ f: 'Sales' }, count] }, [0, 0, 0, 15], 'A1 A2 A3'],
+    // One year has its figure side by side with the other one.
+    [{ hidden: { Year: ['2026'] } }, [10, 10, 0, 15], 'A3'],
+    [{ hidden: {} }, [0, 0, 0, 15], 'A1 A2 A3'],
+    [{ vals: [{ f: 'Sales' }] }, [10, 20, 20, 15], ''],
+  ]
+  for (const [change, results, blank] of cases) {
+    layOut(change)
+    wb.recalc()
+    const name = JSON.stringify(change)
+    assert.deepEqual(
+      formulas.map((_, r) => board.getValue(r, 0)),
+      results,
+      name,
+    )
+    const told = readInVain(sheet, pivot)?.match(/(?<=Board!)A\d/g) ?? []
+    assert.equal(told.sort().join(' '), blank, name)
+  }
+})
+
+test('a sum of several figures stays one of these when another one comes', () => {
+  const { board, layOut, type, inputAt } = report({ vals: [{ f: 'Sales' }, { f: 'Year' }] })
+  type(board, 'A1', '=SUM(Report!B4:C4)')
+  type(board, 'A2', '=MATCH("x",Report!A3:C3,0)')
+  layOut({ vals: [{ f: 'Sales' }, { f: 'Year' }, { f: 'Sales', fn: 'count' }] })
+  assert.deepEqual([inputAt(board, 'A1'), inputAt(board, 'A2')], ['=SUM(Report!B4:C4)', '=MATCH("x",Report!A3:D3,0)'])
+})
+
 test('who sums up one column of items hears when their field goes to the rows or away', () => {
   for (const change of [{ rows: ['Region', 'Year'], cols: [] }, { rows: ['Year'], cols: ['Region'] }, { cols: [] }]) {
     const { wb, sheet, board, pivot, layOut, type } = report({ cols: ['Year'] })

@@ -1,6 +1,7 @@
 // A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads
 // it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
 // back when a filter is cleared.
+import { numbersFrom } from '../../core/numbers.ts'
 import { sameRect } from '../../core/rects.ts'
 import { inOrder, mapRefs, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
@@ -30,7 +31,7 @@ import {
   type ReportBefore,
   rangeMeaning,
 } from './report-before.ts'
-import { type Line, type Lines, pathOf, ReportLines, sumUpOne, withValue } from './report-lines.ts'
+import { type Line, type Lines, pathOf, ReportLines, sumUpOne, valueIn, withValue } from './report-lines.ts'
 
 /**
  * A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on.
@@ -77,8 +78,8 @@ export class Relayout implements Following {
   private readonly earlierCols = new Map<Lines, Lines>()
   private readonly order: ItemOrder
   private readonly blanks: BlankCells
-  /** Whether what is looked for is added up: totals and what they are of would count twice. */
-  private isAdded = false
+  /** What a formula makes of the cells that are looked for. */
+  private use: Use | undefined
   private readonly known = new Map<string, Found>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
@@ -124,13 +125,13 @@ export class Relayout implements Following {
   /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
   formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
     const { rows, cols } = this.before.lines
-    const added = addedIn(cell.f!)
+    const uses = usesIn(cell.f!)
     this.reader = cell
     const now = mapRefs(cell.f!, written => {
       const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
-      this.isAdded = added.has(written)
+      this.use = uses.get(written)
       if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
@@ -143,12 +144,14 @@ export class Relayout implements Following {
       const isOpen = !ref.ar1 && ref.ar2 && this.now.rows.last >= ref.r1
       const here = [ref.r1, isOpen ? this.now.rows.last : ref.r2]
       const down = place === 'row' ? here : spanOf(rows, this.rows, ref.r1, ref.r2)
-      const across = place === 'column' ? [ref.c1, ref.c2] : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
+      const columns =
+        place === 'column' ? ([ref.c1, ref.c2] as const) : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
+      const across = this.withoutOthers(columns, rangeMeaning(this.before.lines, ref)?.vals)
       if (!down || !across) return this.reference(written, cell.sheet)
       return this.moved(written, { r1: down[0]!, c1: across[0]!, r2: down[1]!, c2: across[1]! })
     })
     this.reader = null
-    this.isAdded = false
+    this.use = undefined
     return now
   }
 
@@ -176,7 +179,7 @@ export class Relayout implements Following {
     const means = this.before.meaningOf(rect, single, this.reader)
     if (!means) return { r1, c1, r2, c2 }
     const name = this.before.nameFor(rect, single, this.reader)
-    const now = this.foundAs(this.isAdded ? `${name} added` : name, means, rect)
+    const now = this.foundAs(this.use ? `${name} ${this.use}` : name, means, rect)
     if (!sameRect(now, rect)) this.onFollow()
     return now
   }
@@ -220,25 +223,50 @@ export class Relayout implements Following {
     const [rowParts, allColParts] = this.before.partsOf(before, rect)
     const colParts = allColParts.map(part => ({ ...part, lines: this.withValuesNow(part.lines) }))
     const down = this.span(this.rows, before.rows, rowParts)
-    const across = this.span(this.cols, cols, colParts)
+    const vals = before.vals?.map(value => this.valueNow(value))
+    const across = this.withoutOthers(this.span(this.cols, cols, colParts), vals)
     const isTwice =
-      this.isAdded && (getsTotals(this.now.rows, down, rowParts) || getsTotals(this.now.cols, across, colParts))
+      this.use === 'added' && (getsTotals(this.now.rows, down, rowParts) || getsTotals(this.now.cols, across, colParts))
     const found = down && across && !isTwice ? { r1: down[0], c1: across[0], r2: down[1], c2: across[1] } : null
     const says = found && rangeMeaning(this.now, found)
     const rest = [
-      isPlain(before.rows) ? [] : this.rows.toRemember(rowParts, found !== null),
-      isPlain(cols) ? [] : this.cols.toRemember(colParts, found !== null),
+      isPlain(before.rows) && found ? [] : this.rows.toRemember(rowParts, found !== null),
+      isPlain(cols) && found ? [] : this.cols.toRemember(colParts, found !== null),
     ] as const
     const isSaidBy = (ends: Ends, own: Ends, parts: readonly Part[]): boolean =>
       isPlain(own) ? haveSameEnds(ends, own) : parts.length === 0
-    if (says && isSaidBy(says.rows, before.rows, rest[0]) && isSaidBy(says.cols, cols, rest[1])) {
+    const saysValues = !vals || vals.every(value => says?.vals?.includes(value))
+    if (says && saysValues && isSaidBy(says.rows, before.rows, rest[0]) && isSaidBy(says.cols, cols, rest[1])) {
       return { found, means: says, isSaid: true }
     }
     const parts = rest.map(own => own.map(part => this.lines.add(part))) as [KeptPart[], KeptPart[]]
     const hasParts = parts.some(own => own.length > 0)
-    return { found, means: { rows: before.rows, cols, ...(hasParts && { parts }) }, isSaid: false }
+    return {
+      found,
+      means: { rows: before.rows, cols, ...(vals && { vals }), ...(hasParts && { parts }) },
+      isSaid: false,
+    }
   }
 
+  /**
+   * The columns of a range without those of other value fields at its ends, for a formula that calculates with their
+   * numbers; null when these stand between them.
+   */
+  private withoutOthers(
+    span: readonly [number, number] | null,
+    vals: readonly string[] | undefined,
+  ): readonly [number, number] | null {
+    if (!span || !vals || !this.use) return span
+    const { keys } = this.now.cols
+    const isOther = (c: number): boolean => {
+      const value = valueIn(keys[c])
+      return value !== undefined && !vals.includes(value)
+    }
+    let [from, to] = span
+    while (from <= to && isOther(from)) from++
+    while (from <= to && isOther(to)) to--
+    return from > to || numbersFrom(from, to).some(isOther) ? null : [from, to]
+  }
   /** A value field as it is now: one that is summed up in another way is the same. */
   private valueNow(value: string): string {
     const { vals } = this.now
@@ -280,7 +308,9 @@ export class Relayout implements Following {
       const hasFields = (lines: Lines, ends: Ends): boolean =>
         ends.every(end => (isOfAll(end) ? isOfLines(end, lines) : lines.hasFieldsOf(end)))
       const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
-      const isPossible = hasFields(rows, means.rows) && hasFields(cols, means.cols)
+      const values = means.cols.map(valueIn).filter(value => value !== undefined)
+      const hasValues = values.every(value => this.now.vals.includes(value))
+      const isPossible = hasValues && hasFields(rows, means.rows) && hasFields(cols, means.cols)
       return (
         isPossible &&
         [...means.rows, ...means.cols].every(end => this.order.isInData(pathOf(end))) &&
@@ -297,15 +327,21 @@ export class Relayout implements Following {
 const getsTotals = (now: Lines, span: readonly [number, number] | null, parts: readonly Part[]): boolean =>
   span !== null && now.holdTotals(...span) && !parts.some(({ lines, from, to }) => lines.holdTotals(from, to))
 
-const ADDING = new Set(['SUM', 'AVERAGE', 'COUNT', 'COUNTA'])
-/** The references of a formula whose cells it adds up or counts. */
-function addedIn(tree: Node): ReadonlySet<Node> {
-  const added = new Set<Node>()
+/** Totals and what they are of would count twice where both are added up; the highest one is still that. */
+type Use = 'added' | 'compared'
+const USES: ReadonlyMap<string, Use> = new Map([
+  ...['SUM', 'AVERAGE', 'COUNT', 'COUNTA'].map(name => [name, 'added'] as const),
+  ...['MAX', 'MIN', 'MEDIAN', 'LARGE', 'SMALL'].map(name => [name, 'compared'] as const),
+])
+/** What a formula does with the cells of its references, where it calculates with all their numbers. */
+function usesIn(tree: Node): ReadonlyMap<Node, Use> {
+  const uses = new Map<Node, Use>()
   someNode(tree, node => {
-    if (node.t === 'fn' && ADDING.has(node.name)) for (const arg of node.args) if (arg) added.add(arg)
+    const use = node.t === 'fn' ? USES.get(node.name) : undefined
+    if (node.t === 'fn' && use) for (const arg of node.args) if (arg) uses.set(arg, use)
     return false
   })
-  return added
+  return uses
 }
 
 const isFixed = ({ ar1, ac1, ar2, ac2 }: RefNode): boolean => ar1 && ac1 && ar2 && ac2

@@ -7,7 +7,7 @@ import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type KeptPart, linesOf, type Part } from './lines-now.ts'
 import type { Reader } from './readings.ts'
-import { type Line, type Lines, type Meaning, ReportLines } from './report-lines.ts'
+import { type Line, type Lines, type Meaning, ReportLines, valueIn } from './report-lines.ts'
 
 /**
  * The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so.
@@ -45,6 +45,8 @@ export function endsOf(lines: Lines, from: number, to: number): Ends | null {
 export interface Range {
   rows: Ends
   cols: Ends
+  /** The value fields of several columns: other figures that come between them later are not meant. */
+  vals?: readonly string[]
   parts?: readonly [rows: readonly KeptPart[], cols: readonly KeptPart[]]
 }
 /** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
@@ -55,7 +57,9 @@ export const isRange = (means: Means): means is Range => 'rows' in means
 export function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Range | null {
   const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
   if (!down || !across) return null
-  return { rows: down, cols: across }
+  const vals = new Set(c1 < c2 ? cols.keys.slice(c1, c2 + 1).map(valueIn) : [])
+  vals.delete(undefined)
+  return { rows: down, cols: across, ...(vals.size > 0 && { vals: [...vals] as string[] }) }
 }
 
 export const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c1 === c2

@@ -45,6 +45,12 @@ export function pathOf(line: Line): Path | null {
 }
 /** Whether a row only names its items. */
 const hasNoNumbers = (line: Line): boolean => line.endsWith(`,"${NAME}"]`)
+/** The value field of a column; undefined for labels. */
+export function valueIn(line: Line | undefined): string | undefined {
+  if (line === undefined || !pathOf(line)) return undefined
+  const [, value] = JSON.parse(line) as [string, string?]
+  return value
+}
 /** A column of the same items with another value field. */
 export function withValue(line: Line, change: (value: string) => string): Line {
   const [key, value] = JSON.parse(line) as unknown[]
