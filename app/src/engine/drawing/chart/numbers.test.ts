@@ -46,6 +46,7 @@ test('totals of a waterfall are known by their names, or listed', () => {
     'Net income',
     'Netherlands',
     'Subtotal',
+    'Sub Total',
     'Totally',
     'Grand Total',
     'endless',
@@ -59,7 +60,7 @@ test('totals of a waterfall are known by their names, or listed', () => {
     }) as unknown as ChartData
   const totalsOf = (totals: number[] | null): string[] =>
     names.filter((_, i) => stepsOf(data(totals))[i]!.kind === 'total')
-  assert.deepEqual(totalsOf(null), ['Net income', 'Subtotal', 'Grand Total', 'Ending balance'])
+  assert.deepEqual(totalsOf(null), ['Net income', 'Subtotal', 'Sub Total', 'Grand Total', 'Ending balance'])
   assert.deepEqual(totalsOf([0]), ['Start'])
   const last = (...values: number[]): string | undefined =>
     stepsOf({

@@ -9,7 +9,7 @@ import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
-const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w])/i
+const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub[-\s]?)?totals?|net|ending|end|closing)(?![\w])/i
 
 /** "Net new customers" is a step: a net amount is a total where it comes close to the sum so far. */
 const NET = /^\s*net/i
