@@ -149,7 +149,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-    tellListReading(app, fields, read, haveCommas)
+    tellListReading(app, { uid: sheet.uid, r: pasted.r1, c: pasted.c1 }, fields, read, haveCommas)
     tellLongTexts(app, fields)
   })
 }

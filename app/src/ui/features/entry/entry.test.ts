@@ -416,7 +416,7 @@ test('who writes numbers and dates as in another country is told once how to typ
   )
 })
 
-test('a sum says nothing of an entry while the notice about it stands there', t => {
+test('a sum says nothing of an entry while the notice about it stands there', async t => {
   const said: string[] = []
   const notice = { isConnected: true, remove: () => {} }
   t.mock.method(notices, 'show', (text: string) => {
@@ -429,6 +429,15 @@ test('a sum says nothing of an entry while the notice about it stands there', t 
   notice.isConnected = false
   type(app, 3, 0, '=SUM(A1:A2)')
   assert.match(said[1]!, /^"3,5" in A1 is/)
+
+  notice.isConnected = true
+  said.length = 0
+  const pasted = headlessApp()
+  Object.assign(pasted.api, { clipRead: async () => ({ text: 'a\t4.25\nb\t500 DKK' }) })
+  pasted.selectCell(1, 1)
+  await pasted.paste()
+  type(pasted, 3, 2, '=SUM(C2:C3)')
+  assert.equal(said.length, 1)
 })
 
 test('who types a unit where a formula counts, or a word that no formula knows, is told once', t => {

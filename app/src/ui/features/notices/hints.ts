@@ -215,10 +215,16 @@ const MOST_ROWS = 100
 const ANSWERS = /^\s*\d+(?:(?:,\s*\d+){2,}|,\s+\d+)\s*$/
 
 /**
- * Tells how the fields of a list that arrived were read; `read` has them as they would be typed. Where numbers have
- * decimal commas, dates have the day first.
+ * Tells how the fields of a list that arrived at a cell were read; `read` has them as they would be typed. Where numbers
+ * have decimal commas, dates have the day first.
  */
-export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows, haveCommas = false): void {
+export function tellListReading(
+  app: App,
+  at: CellAt,
+  rows: readonly (readonly string[])[],
+  read = rows,
+  haveCommas = false,
+): void {
   const first = rows.slice(0, MOST_ROWS)
   for (const [i, row] of first.entries()) {
     for (const [j, field] of row.entries()) {
@@ -226,7 +232,7 @@ export function tellListReading(app: App, rows: readonly (readonly string[])[], 
       const hint =
         commasRead(field, text) ?? howToType(text) ?? pointedAmount(text) ?? (haveCommas ? howToTypeDay(text) : null)
       const isAnswer = hint?.kind === 'amount ,' && first.some(other => ANSWERS.test(other[j] ?? ''))
-      if (!isAnswer) tellHow(app, hint)
+      if (!isAnswer) tellHow(app, hint, { uid: at.uid, r: at.r + i, c: at.c + j })
     }
   }
 }
