@@ -311,6 +311,23 @@ test('the dialog changes title, legend and cells of a chart in one step', async 
   )
   await page.keyboard.press('Control+z')
   assert.equal((await chartsOf(page))[0]!.series.length, 2)
+
+  // A column that came between the others is taken in by naming the same cells once more.
+  await page.evaluate(() => {
+    const [chart] = app.sheet.charts
+    app.selectCell(0, 1)
+    app.insertCols()
+    for (let r = 0; r < 4; r++) app.wb.setValue(app.sheet, r, 1, r === 0 ? 'New' : r)
+    app.selectChart(chart!.id)
+    void app.dialogs.formatChart('data')
+  })
+  const range = page.getByLabel('Chart data range:')
+  await range.fill(await range.inputValue())
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual(
+    (await chartsOf(page))[0]!.series.map(({ val }) => val!.c1),
+    [1, 2, 3],
+  )
 })
 
 test('a chart is saved as a picture, large enough for print', async () => {

@@ -208,7 +208,12 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
       ]
   const pane = stack(...source, el('div', { class: 'seriesList' }, lines))
   const plain = (text: string): string => text.trim().replaceAll('$', '')
-  const isNew = (): boolean => box.value.trim() !== '' && plain(box.value) !== plain(before)
+  // The same cells may have got another column meanwhile: who names them once more wants all of them.
+  let isNamedAgain = false
+  box.addEventListener('input', () => {
+    isNamedAgain = Boolean(chart.range)
+  })
+  const isNew = (): boolean => box.value.trim() !== '' && (isNamedAgain || plain(box.value) !== plain(before))
   const check = (): boolean => {
     const target = isNew() ? blocksIn(app, box.value) : null
     if (!target) return !isNew() || complain(box, NO_RANGE)
