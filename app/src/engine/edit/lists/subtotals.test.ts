@@ -176,6 +176,8 @@ test('what reads the records goes on reading them alone, and again as before wit
     ['=SUMIF(Sheet1!A2:A5,"a",Sheet1!B2:B5)', 3],
     ['=RANK(1,Sheet1!B2:B5)', 4],
   ]
+  // A list that it spills has the totals in it, though not at its beginning.
+  wb.setInput(other, 0, 2, '=FILTER(Sheet1!B2:B5,Sheet1!B2:B5>0)')
   for (const [r, [formula]] of formulas.entries()) wb.setInput(other, r, 0, formula)
   wb.setInput(other, 9, 0, '=SUBTOTAL(9,A1:A3)')
   const column = { r1: 1, c1: 1, r2: 4, c2: 1 }
@@ -189,8 +191,11 @@ test('what reads the records goes on reading them alone, and again as before wit
   )
   assert.deepEqual(values(), [...formulas.slice(0, -1).map(([, value]) => value), 5])
   assert.deepEqual(
-    list.misled().map(({ r }) => r),
-    [formulas.length - 1],
+    list.misled().map(({ r, c }) => [r, c]),
+    [
+      [0, 2],
+      [formulas.length - 1, 0],
+    ],
   )
   assert.equal(other.getValue(9, 0), 33.75)
   assert.equal(sheet.condFormats[0]!.formula, '=B2=AGGREGATE(4,0,B$2:B$6)')

@@ -5,8 +5,9 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
 import { FIRST_WITH_K, functionNumber } from '../../core/numbered-functions.ts'
 import { holdsCell } from '../../core/rects.ts'
+import { Matrix } from '../../core/values.ts'
 import { mapAst, moveNameAst, someNode } from '../../parser/index.ts'
-import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
+import type { Node, Rect, RefNode, Value } from '../../types.ts'
 import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
 import { formulasReading, formulasReadingRows } from '../../workbook/indexing.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
@@ -154,7 +155,18 @@ export function joinParts(sheet: Sheet, records: Rect): void {
   }
 }
 
-const isSame = (a: CellValue, b: CellValue): boolean => {
+/** What a formula says, with all that it spills. */
+function resultOf(cell: Cell): Value {
+  // Calculates it where that still waits.
+  const first = cell.sheet.getValue(cell.r, cell.c)
+  return cell.result instanceof Matrix ? cell.result : first
+}
+
+function isSame(a: Value, b: Value): boolean {
+  if (a instanceof Matrix && b instanceof Matrix) {
+    const [before, now] = [a.flat(), b.flat()]
+    return a.rows === b.rows && before.length === now.length && before.every((value, i) => isSame(value, now[i]))
+  }
   if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a))
   return isErr(a) && isErr(b) ? a.code === b.code : a === b
 }
@@ -191,9 +203,7 @@ function keepRules(totals: NewTotals): void {
  */
 export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) => () => Cell[] {
   const { wb } = sheet
-  const before = new Map(
-    [...formulasReadingRows(sheet, records)].map(cell => [cell, cell.sheet.getValue(cell.r, cell.c)]),
-  )
+  const before = new Map([...formulasReadingRows(sheet, records)].map(cell => [cell, resultOf(cell)]))
   return totals => {
     const { list } = totals
     const rows = new Set(totals.rows)
@@ -215,7 +225,7 @@ export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) =>
       if (now !== cell.f) wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
     }
     keepRules(totals)
-    const isMisled = (cell: Cell): boolean => !isSame(before.get(cell)!, cell.sheet.getValue(cell.r, cell.c))
+    const isMisled = (cell: Cell): boolean => !isSame(before.get(cell), resultOf(cell))
     return () => (wb.calcMode === 'auto' ? readers.filter(isMisled) : [])
   }
 }

@@ -99,7 +99,8 @@ async function tellMisled(app: App, sheet: Sheet, misled: SummedUp['misled']): P
 }
 
 function misledText(sheet: Sheet, cells: readonly Cell[]): string {
-  const places = cells.map(({ sheet: own, r, c }) => (own === sheet ? '' : `${own.name}!`) + addr(r, c))
+  const inOrder = cells.toSorted((a, b) => a.r - b.r || a.c - b.c)
+  const places = inOrder.map(({ sheet: own, r, c }) => (own === sheet ? '' : `${own.name}!`) + addr(r, c))
   const more = places.length - MOST_NAMED
   const named = places.slice(0, MOST_NAMED).join(', ') + (more > 0 ? ` and ${more.toLocaleString('en-US')} more` : '')
   return places.length === 1
