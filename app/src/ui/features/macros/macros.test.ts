@@ -168,7 +168,10 @@ test('what moves cells while saving is a step, so that those before it find thei
     const { app } = fakeHost()
     app.settings.macroSetting = 'enable'
     const event = 'Private Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean)'
-    await app.loadWorkbook(bookWith({ ThisWorkbook: `${event}\n  ${code}\nEnd Sub` }), '/d/Plan.quinta')
+    const wb = bookWith({ ThisWorkbook: `${event}\n  ${code}\nEnd Sub` })
+    // Also in large workbooks.
+    wb.batch(() => Array.from({ length: 160_000 }, (_, r) => wb.setValue(wb.sheets[0]!, r, 5, r)))
+    await app.loadWorkbook(wb, '/d/Plan.quinta')
     type(app, 0, 'a')
     type(app, 1, 'b')
     await app.save()

@@ -59,11 +59,12 @@ function watchShifts(): () => boolean {
 /**
  * Call it before macro code runs; what it returns makes what the code changed one step. Code that runs `aside`, such as
  * for selecting or saving, has no step of its own: its user would undo that first, again and again. Only when it moved
- * cells does it need one, because the steps before it name places.
+ * cells does it need one, because the steps before it name places. Large workbooks aren't remembered for what runs
+ * `often`: there it ends the list of steps.
  */
-export function noteRun(app: App, aside = false): () => void {
+export function noteRun(app: App, aside = false, often = false): () => void {
   const { undo, wb } = app
-  const isRemembered = !aside || wb.sheets.reduce((sum, { cells }) => sum + cells.size, 0) <= MANY_CELLS
+  const isRemembered = !often || wb.sheets.reduce((sum, { cells }) => sum + cells.size, 0) <= MANY_CELLS
   const before = isRemembered ? undo.capture(WORKBOOK) : null
   if (!before) undo.announce(null)
   const hasMoved = watchShifts()

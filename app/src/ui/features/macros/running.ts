@@ -237,7 +237,7 @@ const operations = {
     om.startRun()
     om.caller = caller
     forgetBoxes(this)
-    const recordRun = noteRun(this, isAside)
+    const recordRun = noteRun(this, isAside, isAside && isPlanned)
 
     const followDrawings = watchDrawings(this.wb)
     this.macroRunning = true
