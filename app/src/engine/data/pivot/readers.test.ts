@@ -403,24 +403,25 @@ test('the sum of some inner items is theirs also in a file, and without the form
   }
 })
 
-test('a sum of items is blank while their inner items stand between them: it would count these twice', () => {
+test('what is worked out from items is blank while inner items would count twice or make something else of it', () => {
   const { wb, board, layOut, type } = report()
-  for (const [i, formula] of ['=SUM(Report!B4:B6)', '=SUM(Report!B5:B6)/2', '=MAX(Report!B4:B6)'].entries())
-    type(board, `A${i + 1}`, formula)
+  const formulas = ['=SUM(Report!B4:B6)', '=SUM(Report!B5:B6)/2', '=MAX(Report!B4:B6)', '=MIN(Report!B4:B6)']
+  for (const [i, formula] of formulas.entries()) type(board, `A${i + 1}`, formula)
   const results = (): unknown[] => {
     wb.recalc()
-    return [0, 1, 2].map(r => board.getValue(r, 0))
+    return formulas.map((_, r) => board.getValue(r, 0))
   }
   for (const layout of ['compact', 'tabular'] as const) {
+    // The highest total is the highest of all.
     layOut({ rows: ['Region', 'Year'], layout })
-    assert.deepEqual(results(), [0, 0, 20], layout)
+    assert.deepEqual(results(), [0, 0, 20, 0], layout)
     if (layout === 'compact') {
       // The regions have no numbers of their own then.
       layOut({ subtotals: false })
-      assert.deepEqual(results(), [35, 0, 20])
+      assert.deepEqual(results(), [35, 0, 0, 0])
     }
     layOut({ rows: ['Region'], subtotals: true })
-    assert.deepEqual(results(), [35, 12.5, 20], layout)
+    assert.deepEqual(results(), [35, 12.5, 20, 5], layout)
   }
 })
 

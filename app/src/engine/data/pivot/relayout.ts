@@ -225,9 +225,8 @@ export class Relayout implements Following {
     const down = this.span(this.rows, before.rows, rowParts)
     const vals = before.vals?.map(value => this.valueNow(value))
     const across = this.withoutOthers(this.span(this.cols, cols, colParts), vals)
-    const isTwice =
-      this.use === 'added' && (getsTotals(this.now.rows, down, rowParts) || getsTotals(this.now.cols, across, colParts))
-    const found = down && across && !isTwice ? { r1: down[0], c1: across[0], r2: down[1], c2: across[1] } : null
+    const isOther = this.meansOther(this.now.rows, down, rowParts) || this.meansOther(this.now.cols, across, colParts)
+    const found = down && across && !isOther ? { r1: down[0], c1: across[0], r2: down[1], c2: across[1] } : null
     const says = found && rangeMeaning(this.now, found)
     const rest = [
       isPlain(before.rows) && found ? [] : this.rows.toRemember(rowParts, found !== null),
@@ -248,6 +247,16 @@ export class Relayout implements Following {
     }
   }
 
+  /** Whether a formula would make something else of some rows or columns, because items stand in one another there now. */
+  private meansOther(now: Lines, span: readonly [number, number] | null, parts: readonly Part[]): boolean {
+    if (!span || !this.use) return false
+    const hasTotals = now.holdTotals(...span)
+    const hadTotals = parts.some(({ lines, from, to }) => lines.holdTotals(from, to))
+    if (this.use === 'added') return hasTotals && !hadTotals
+    if (parts.length === 0) return false
+    const deeper = now.depthOf(...span) - Math.max(...parts.map(({ lines, from, to }) => lines.depthOf(from, to)))
+    return this.use === 'highest' ? !hasTotals && deeper >= (hadTotals ? 0 : 1) : deeper > 0
+  }
   /**
    * The columns of a range without those of other value fields at its ends, for a formula that calculates with their
    * numbers; null when these stand between them.
@@ -323,15 +332,15 @@ export class Relayout implements Following {
   }
 }
 
-/** Whether some rows or columns hold totals of each other now that they didn't hold before. */
-const getsTotals = (now: Lines, span: readonly [number, number] | null, parts: readonly Part[]): boolean =>
-  span !== null && now.holdTotals(...span) && !parts.some(({ lines, from, to }) => lines.holdTotals(from, to))
-
-/** Totals and what they are of would count twice where both are added up; the highest one is still that. */
-type Use = 'added' | 'compared'
+/**
+ * What totals and the items in them do to a formula: a sum would count both, and is the same without totals. The highest
+ * of several items is found among totals, too. Anything else, such as an average, is about the items alone.
+ */
+type Use = 'added' | 'highest' | 'compared'
 const USES: ReadonlyMap<string, Use> = new Map([
-  ...['SUM', 'AVERAGE', 'COUNT', 'COUNTA'].map(name => [name, 'added'] as const),
-  ...['MAX', 'MIN', 'MEDIAN', 'LARGE', 'SMALL'].map(name => [name, 'compared'] as const),
+  ['SUM', 'added'],
+  ['MAX', 'highest'],
+  ...['AVERAGE', 'COUNT', 'COUNTA', 'MIN', 'MEDIAN', 'LARGE', 'SMALL'].map(name => [name, 'compared'] as const),
 ])
 /** What a formula does with the cells of its references, where it calculates with all their numbers. */
 function usesIn(tree: Node): ReadonlyMap<Node, Use> {

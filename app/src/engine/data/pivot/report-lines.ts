@@ -73,6 +73,17 @@ function countTotals(keys: readonly (Line | undefined)[]): Uint32Array {
   return counts
 }
 
+/** For each line, how many before it have the figures of more items in one another than `depth`. */
+function countDeeper(keys: readonly (Line | undefined)[], depth: number): Uint32Array {
+  const counts = new Uint32Array(keys.length + 1)
+  for (let i = 0; i < keys.length; i++) {
+    const key = keys[i]
+    const isDeeper = key !== undefined && !hasNoNumbers(key) && (pathOf(key)?.length ?? 0) > depth
+    counts[i + 1] = counts[i]! + (isDeeper ? 1 : 0)
+  }
+  return counts
+}
+
 /** The rows or the columns of a report. */
 export class Lines {
   /** From the outermost one on; none where there are only values. */
@@ -85,6 +96,7 @@ export class Lines {
   last = -1
   private readonly places = new Map<Line, number>()
   private totals: Uint32Array | null = null
+  private readonly deeper: Uint32Array[] = []
 
   constructor(fields: readonly string[] = [], ranked: readonly string[] = []) {
     this.fields = fields
@@ -111,6 +123,16 @@ export class Lines {
   holdTotals(from: number, to: number): boolean {
     this.totals ??= countTotals(this.keys)
     return this.totals[to]! > this.totals[from]!
+  }
+  /** How many items stand in one another among some lines next to each other, of which the outer ones may not show. */
+  depthOf(from: number, to: number): number {
+    const hasDeeper = (depth: number): boolean => {
+      const counts = (this.deeper[depth] ??= countDeeper(this.keys, depth))
+      return counts[to + 1]! > counts[from]!
+    }
+    let depth = 0
+    while (hasDeeper(depth)) depth++
+    return depth
   }
   /** The same ones with other keys. */
   map(change: (key: Line) => Line): Lines {
