@@ -30,6 +30,7 @@ test('numbers in shapes are never broken or cut off', () => {
     ['€ 42 673', 24, ['€\u00a042\u00a0673']],
     ['82%', 60, ['82%'], { align: 'r', valign: 'b' }],
     ['Sales\n42,673', 18, ['Sales', '42,673']],
+    ['Total 42,673', 16, ['Total', '42,673']],
     ['3,428', 40, ['3,428'], { wrap: false, textBox: true }],
   ]
   for (const [text, size, expected, more] of texts) {

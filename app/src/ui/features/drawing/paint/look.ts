@@ -176,13 +176,14 @@ const SHARES = [0.9, 0.8, 0.7, 0.6, 0.5]
 export function layText(o: ShapeObject, w: number, h: number): TextLine[] {
   const text = typeof o.text === 'string' ? o.text : ''
   if (text === '') return []
-  let { lines, free } = linesAt(o, text, w, h, 1)
-  if (free >= 0 || lines.length === 1 || o.wordart || o.overflow || !text.split('\n').some(isFigure)) return lines
-  for (const share of SHARES) {
-    ;({ lines, free } = linesAt(o, text, w, h, share))
-    if (free >= 0) break
-  }
-  return lines
+  const { lines, free } = linesAt(o, text, w, h, 1)
+  const isWhole = free >= 0 || lines.length === 1 || o.wordart || o.overflow
+  if (isWhole || !lines.some(line => isFigure(line.text))) return lines
+  const smaller = SHARES.values().map(share => linesAt(o, text, w, h, share))
+  const fitting = smaller.find(({ free }) => free >= 0)?.lines
+  if (fitting) return fitting
+  // Small letters help a long text no more where a number came to stand alone only because lines end there.
+  return text.split('\n').some(isFigure) ? linesAt(o, text, w, h, SHARES.at(-1)!).lines : lines
 }
 
 /** The size of a frame that just holds the text of a shape whose lines end only where the text says so. */
