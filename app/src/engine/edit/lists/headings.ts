@@ -29,7 +29,7 @@ const isPeriod = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, 
 /** Whether it names the number below it. */
 const isOverNamed = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > rankOf(sheet, r + 1, c)
 
-/** Numbers side by side that go on by one, as years and the points of a scale do; years also by five or ten. */
+/** Whole numbers side by side that go on in small equal steps, as years, the points of a scale and sizes do. */
 interface Counted {
   readonly columns: readonly number[]
   readonly step: number
@@ -39,6 +39,8 @@ interface Counted {
 const LEAST_COUNTED = 3
 /** Tables of years have each one, or at least one in this many. */
 const WIDEST_STEP = 10
+/** Clothes are 38, 40 and 42. Amounts go on in wider steps, such as 25, 50 and 75. */
+const STEP_OF_SIZES = 2
 
 function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {
   const found: { columns: number[]; step: number }[] = []
@@ -48,7 +50,7 @@ function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted
     const before = sheet.getValue(r, c - 1)
     const step = typeof value === 'number' && typeof before === 'number' ? value - before : 0
     const areYears = isYearInRow(Number(value)) && isYearInRow(Number(before))
-    const isStep = step !== 0 && Math.abs(step) <= (areYears ? WIDEST_STEP : 1)
+    const isStep = step !== 0 && Math.abs(step) <= (areYears ? WIDEST_STEP : STEP_OF_SIZES)
     if (!Number.isInteger(value) || !Number.isInteger(step) || !isStep) last = undefined
     else if (last?.step === step && last.columns.at(-1) === c - 1) last.columns.push(c)
     else found.push((last = { columns: [c - 1, c], step }))
@@ -56,7 +58,10 @@ function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted
   return found
 }
 
-/** The columns that years or the points of a scale name: numbers that go on by one over others that don't. */
+/** A record hardly has this many amounts that go on in equal steps. */
+const CERTAINLY_COUNTED = 4
+
+/** The columns that years, sizes or the points of a scale name: numbers in equal steps over others that aren't. */
 function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): ReadonlySet<number> {
   const below = countedIn(sheet, r + 1, columns)
   const named = countedIn(sheet, r, columns).filter(({ columns: own, step }) => {
@@ -64,6 +69,7 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
     const isOfYears = own.every(c => isYearInRow(Number(sheet.getValue(r, c))))
     const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(r + 1, c))))
     if ((!isOfYears || isOverYears || Math.abs(step) > 1) && own.length < LEAST_COUNTED) return false
+    if (!isOfYears && Math.abs(step) > 1 && own.length < CERTAINLY_COUNTED) return false
     if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
     // A column of names stands before them, and years alone are known anyway.
     const label = columns.findLast(c => c < first!)
@@ -72,9 +78,6 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
   })
   return new Set(named.flatMap(counted => counted.columns))
 }
-
-/** A record hardly has this many amounts that go on by one. */
-const CERTAINLY_COUNTED = 4
 
 /**
  * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well

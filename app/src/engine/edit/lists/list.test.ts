@@ -40,6 +40,8 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Interest|3%', 'Loan|9000'], false],
     [['*1*|*2*', '5|7'], true],
     [['Item|Price'], false],
+    [['Model|38|40|42|44', 'Coat|1|0|5|3', 'Vest|2|2|0|1'], true],
+    [['Coat|25|50|75|100', 'Vest|20|5|10|9'], false],
     [['Room|101|102', 'Mon|Ann|Bob', 'Tue|Cy|Dan'], true],
     [['Pen|5|7', 'Ink|none|8', 'Cup|none|9'], false],
     // Texts over texts: headings differ, leave no column out and don't come again.
