@@ -48,6 +48,11 @@ test('references follow inserted and deleted rows and columns', () => {
     ['SUM(A10:A3)', 'row', 2, -2, 'SUM(A8:A3)'],
     ['A3+A4+A5', 'row', 2, -2, '#REF!+#REF!+A3'],
     ['SUM(A1:C1)', 'col', 1, -1, 'SUM(A1:B1)'],
+    // What names the records of a list group by group goes on without a group.
+    ['SUM(A$1:A$2,A$4:A$4,A$6:A6)', 'row', 3, -1, 'SUM(A$1:A$2,A$5:A5)'],
+    ['SUBTOTAL(9,A4:A4,A6:A7)', 'row', 3, -1, 'SUBTOTAL(9,A5:A6)'],
+    ['SUM(A4:A4,B6:B7)+SUM(A4,A6)', 'row', 3, -1, 'SUM(#REF!,B5:B6)+SUM(#REF!,A5)'],
+    ['SUM(A3:A3,A4:A4)', 'row', 2, -2, 'SUM(#REF!,#REF!)'],
     ['SUM(B:C,2:3)', 'col', 1, -1, 'SUM(B:B,2:3)'],
     ['SUM(B:C,2:3)', 'row', 1, 1, 'SUM(B:C,3:4)'],
     ['sheet1!A5+Other!A5', 'row', 0, 1, 'sheet1!A6+Other!A5'],

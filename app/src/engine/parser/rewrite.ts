@@ -1,6 +1,7 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
 import { isSameName, MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
+import { FIRST_WITH_K, functionNumber } from '../core/numbered-functions.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
 import { isElsewhere } from './kept.ts'
 import { withSheets } from './kept-sheets.ts'
@@ -123,12 +124,37 @@ export const adjustAst = (
 
 /** The same after any insertions or deletions on `targetSheet`. */
 export function followEdit(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
-  return followRefs(tree, hostSheet, targetSheet, edit, (_, from, to) => adjustEnds(from, to, edit))
+  const isTaken = takenBy(hostSheet, targetSheet, edit)
+  const isGone = (ref: RefNode): boolean => isTaken(ref) && adjustEnds(ref.r1, ref.r2, edit) === null
+  const left = edit.axis === 'row' && edit.places.some(({ count }) => count < 0) ? withoutGoneParts(tree, isGone) : tree
+  return followRefs(left, isTaken, edit, (_, from, to) => adjustEnds(from, to, edit))
+}
+
+/** Whether a function takes any number of references, and looks at all their cells in the same way. */
+const takesParts = (name: string): boolean => {
+  const number = functionNumber(name)
+  return (number > 0 && number < FIRST_WITH_K) || name === 'SUBTOTAL' || name === 'AGGREGATE'
+}
+
+/**
+ * The tree without ranges that are gone where a call names others of the same columns: so sums read the records of a
+ * list group by group when totals stand between these, and a group may lose its last record.
+ */
+function withoutGoneParts(tree: Node, isGone: (ref: RefNode) => boolean): Node {
+  const isRange = (node: Node): node is RefNode => node.t === 'ref' && node.kind === 'range'
+  return mapAst(tree, node => {
+    if (node.t !== 'fn' || node.args.length < 2 || !takesParts(node.name)) return null
+    const left = node.args.filter(isRange).filter(ref => !isGone(ref))
+    const isLeft = (ref: RefNode): boolean =>
+      left.includes(ref) || !left.some(({ sheet, c1, c2 }) => sheet === ref.sheet && c1 === ref.c1 && c2 === ref.c2)
+    const args = node.args.filter(arg => !isRange(arg) || isLeft(arg))
+    return args.length < node.args.length ? { ...node, args } : null
+  })
 }
 
 /** The same for the formula of a defined name: its relative references are distances and stay as they are. */
 export function followEditInName(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
-  return followRefs(tree, hostSheet, targetSheet, edit, (ref, from, to) => {
+  return followRefs(tree, takenBy(hostSheet, targetSheet, edit), edit, (ref, from, to) => {
     const [fixedFrom, fixedTo] = edit.axis === 'row' ? [ref.ar1, ref.ar2] : [ref.ac1, ref.ac2]
     if (fixedFrom && fixedTo) return adjustEnds(from, to, edit)
     const first = fixedFrom ? edit.index(from) : from
@@ -137,21 +163,28 @@ export function followEditInName(tree: Node, hostSheet: string, targetSheet: str
   })
 }
 
-function followRefs(
-  tree: Node,
-  hostSheet: string,
-  targetSheet: string,
-  edit: LineEdit,
-  endsOf: (ref: RefNode, from: number, to: number) => [number, number] | null,
-): Node {
+/** Tells whether an edit of a sheet moves what a reference names. */
+function takenBy(hostSheet: string, targetSheet: string, edit: LineEdit): (ref: RefNode) => boolean {
   const target = targetSheet.toLowerCase()
   const onHost = hostSheet.toLowerCase() === target
   const byRow = edit.axis === 'row'
+  return ref => {
+    const isThere = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
+    if (!isThere || ref.deleted || ref.kind === (byRow ? 'cols' : 'rows')) return false
+    return byRow ? edit.concerns(ref.c1, ref.c2) : edit.concerns(ref.r1, ref.r2)
+  }
+}
+
+function followRefs(
+  tree: Node,
+  isTaken: (ref: RefNode) => boolean,
+  edit: LineEdit,
+  endsOf: (ref: RefNode, from: number, to: number) => [number, number] | null,
+): Node {
+  const byRow = edit.axis === 'row'
   return mapRefs(tree, ref => {
-    const affected = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
-    if (!affected || ref.deleted || ref.kind === (byRow ? 'cols' : 'rows')) return ref
+    if (!isTaken(ref)) return ref
     const [from, to] = byRow ? [ref.r1, ref.r2] : [ref.c1, ref.c2]
-    if (!(byRow ? edit.concerns(ref.c1, ref.c2) : edit.concerns(ref.r1, ref.r2))) return ref
     const ends = endsOf(ref, from, to)
     if (!ends) return deleted(ref)
     const [first, last] = ends
