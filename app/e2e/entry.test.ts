@@ -345,6 +345,20 @@ for (const [what, rule, typed, answer, stored] of refusals) {
   })
 }
 
+test('entries that come to a locked cell leave the message open that says so, and go nowhere', async () => {
+  await page.evaluate(() => {
+    for (const r of [0, 1, 9]) app.wb.setStyle(app.sheet, r, 0, { locked: false })
+    app.sheet.protection = {}
+  })
+  await enter('11', '12', '13', '14', '15')
+  assert.match(await page.locator('.dialog').innerText(), /protected sheet.*typing is not entered/s)
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual([await column(0, 4), await selected()], [['11', '12', '', ''], 'A3'])
+  await page.evaluate(() => app.selectCell(9, 0))
+  await enter('16')
+  assert.deepEqual((await column(0, 10)).slice(8), ['', '16'])
+})
+
 test('what is typed on after a refused entry of a row stays in its own column', async () => {
   await page.evaluate(
     rule => void app.sheet.validations.push({ range: { r1: 0, c1: 1, r2: 9, c2: 1 }, ...rule }),

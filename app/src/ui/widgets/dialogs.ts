@@ -8,7 +8,7 @@ import { AccessKeys } from './access-keys.ts'
 import { doAgain, pressAgain } from './again.ts'
 import { areDialogsBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
-import { doAfterKeptKeys, isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
+import { doAfterKeptKeys, forgetKeptKeys, isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { $, $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
@@ -39,6 +39,8 @@ export interface DialogOptions<T = unknown> {
   nomask?: boolean
   /** It comes while the user is typing: what is typed on is kept for after it. */
   interrupts?: boolean
+  /** The same, but there is no place for it: it is dropped. */
+  refuses?: boolean
   /** Leaves it usable altogether: keys are the dialog's only while it has the focus, which F6 takes there and back. */
   beside?: boolean
 }
@@ -224,12 +226,15 @@ function spokenAs(body: HTMLElement): { role: string; 'aria-describedby'?: strin
   return { role: 'alertdialog', 'aria-describedby': body.id }
 }
 
-/** Keeps what is typed by a user who has not seen a message yet, and says so there. */
-function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog): void {
+const KEPT = 'What you go on typing is entered after this message.'
+const REFUSED = 'What you go on typing is not entered.'
+
+/** Keeps what is typed by a user who has not seen a message yet, and says there what becomes of it. */
+function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog, outcome: string): void {
   keepKey(event)
   if (box.classList.contains('interrupting')) return
   box.classList.add('interrupting')
-  footer.before(el('p', { class: 'muted', role: 'status' }, 'What you go on typing is entered after this message.'))
+  footer.before(el('p', { class: 'muted', role: 'status' }, outcome))
 }
 
 const PRESSES = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
@@ -288,6 +293,7 @@ export class Dialogs {
       mask.remove()
       open.keys.hide()
       removeEventListener('keydown', onKey, true)
+      if (options.refuses) forgetKeptKeys()
       options.onClose?.(result)
       settle(result)
       // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys
@@ -316,7 +322,7 @@ export class Dialogs {
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
-    const later = options.interrupts ? keepForLater(() => this.app.editor.leaveRefused()) : null
+    const later = options.interrupts || options.refuses ? keepForLater(() => this.app.editor.leaveRefused()) : null
     const aim = later && aimBehind(this.app, mask)
     const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
     let isFocused = false
@@ -350,7 +356,7 @@ export class Dialogs {
       if (this.stack.at(-1) !== open || isBeside(event) || areDialogsBusy()) return
       if (aim && isTypedOn(event)) {
         aim()
-        keepTyped(event, open)
+        keepTyped(event, open, options.refuses ? REFUSED : KEPT)
       } else takeKey(event, open)
     }
     makeMovable(box, bar)
@@ -399,6 +405,10 @@ export class Dialogs {
   /** Shows a message; resolves when it closes, with null when no button was pressed. */
   alert(text: string, title = TITLE): Promise<string | null> {
     return this.modal<string>(title, message(text), undefined, this.comesBetween()).promise
+  }
+  /** Says why nothing can be typed where the user has begun to: the rest of it must not close the message. */
+  refuseTyping(text: string): void {
+    this.modal(TITLE, message(text), undefined, { refuses: true })
   }
   /** How a message opens: one that comes while the user types must not take what is typed on. */
   comesBetween(): { interrupts: boolean } {

@@ -46,6 +46,8 @@ export type { EntryRule }
 
 const NO_FORMULA =
   "Not trying to type a formula? When the first character is an equal (=) or minus (-) sign, Quintabel thinks it's a formula. To get around this, type an apostrophe (') first."
+const PROTECTED =
+  "The cell or chart you're trying to change is on a protected sheet. To make a change, unprotect the sheet (Review > Unprotect Sheet)."
 const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
 
 const WITHOUT_RECALC = { recalc: false }
@@ -259,11 +261,10 @@ const operations = {
     const { active } = this.sel
     return isLocked(this.sheet, r ?? active.r, c ?? active.c)
   },
-  /** Says that a locked cell cannot be changed. */
-  protectedWarning(this: App): void {
-    void this.dialogs.alert(
-      "The cell or chart you're trying to change is on a protected sheet. To make a change, unprotect the sheet (Review > Unprotect Sheet).",
-    )
+  /** Says that a locked cell cannot be changed; `isTyped` tells that the user has begun to type there. */
+  protectedWarning(this: App, isTyped = false): void {
+    if (isTyped) this.dialogs.refuseTyping(PROTECTED)
+    else void this.dialogs.alert(PROTECTED)
   },
 
   /** The rule for what may be typed into a cell of the active sheet, or the list that the cell offers. */

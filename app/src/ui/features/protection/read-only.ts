@@ -204,9 +204,9 @@ export function installReadOnly(app: typeof App): void {
     app,
     'protectedWarning',
     previous =>
-      function () {
+      function (isTyped) {
         if (this.readOnly) this.readOnlyNudge()
-        else previous.call(this)
+        else previous.call(this, isTyped)
       },
   )
 }

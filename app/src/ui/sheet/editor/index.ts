@@ -225,7 +225,7 @@ export class Editor {
     // The formula bar shows what it changes.
     if (!other && !inBar && app.refusesHidden()) return false
     if (!other && app.isReadOnlyCell(r, c)) {
-      app.protectedWarning()
+      app.protectedWarning(initial !== undefined)
       return false
     }
     this.active = true
