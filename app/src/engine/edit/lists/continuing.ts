@@ -2,11 +2,10 @@
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect, RefNode } from '../../types.ts'
-import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isLink, isOwnDay, isOwnNumber } from './own-values.ts'
+import { isOwnDay, isOwnNumber } from './own-values.ts'
+import { continueSeries } from './series.ts'
 import {
-  ALL_COLUMNS,
   asIn,
   asListed,
   beyondBlank,
@@ -112,98 +111,14 @@ function firstWith(sheet: Sheet, known: Known, rows: NewRows, c: number): number
   return first + Math.max(0, ...above)
 }
 
-/** The record of whose value another one makes its own, as a date a week later; null when it does something else. */
-function madeFrom(sheet: Sheet, r: number, c: number, { first, last }: ListRows): number | null {
-  const tree = r < first || r > last ? null : formulaIn(sheet, r, c)
-  if (!tree || !isLink({ tree, r, c }, { r1: first, r2: last })) return null
-  const rows = refsOf(tree).map(rowRead)
-  return rows.find(row => row !== null && row !== r) ?? null
-}
-
-/** The rows of a column that read a single cell of it. */
-const readersOf = (sheet: Sheet, r: number, c: number): number[] =>
-  readersOfRows(sheet, { r1: r, c1: c, r2: r, c2: c }).flatMap(([cell]) =>
-    cell.sheet === sheet && cell.c === c ? cell.r : [],
-  )
-
-/**
- * A record beside new ones that is no example for them. Others make their dates and numbers of the one above, but this
- * one or its own went elsewhere when the list was sorted. Or another invoice of a table has the next number already.
- */
-function outOfOrder(sheet: Sheet, rows: NewRows, c: number): number | null {
-  const { at, count, first, last, isTable } = rows
-  const behind = at + count
-  const next = at > first ? at - 1 : behind
-  for (const r of [next, ...readersOf(sheet, next, c)]) {
-    const row = madeFrom(sheet, r, c, rows)
-    if (row === null) continue
-    const tree = formulaIn(sheet, r, c)!
-    const isParted = r < at !== row < at
-    if (Math.abs(r - row) <= (isParted ? count + 1 : 1)) {
-      const isTaken = isParted || row === next
-      if (isTaken && isTable && isOwnNumber(sheet, { tree, r, c }, { r1: first, r2: last })) return r
-      continue
-    }
-    // Where three days of each week are listed, most go on from the third one above.
-    let [alike, others] = [0, 0]
-    sheet.cells.eachDown(c, first, last, ({ formula }) => {
-      if (formula?.isAt(r, tree)) alike++
-      else if (formula) others++
-    })
-    const its = row + at - r
-    if (alike <= others || its < first || its > last || readersOf(sheet, its, c).length > 0) return r
-  }
-  return null
-}
-
-/** Has new records go on from the last date or number of a column, wherever that stands, as some other one does. */
-function goOnFromLast(sheet: Sheet, rows: NewRows, c: number, example: number): void {
-  const { at, count, headings = 0, first, last } = rows
-  const before = madeFrom(sheet, example, c, rows)!
-  const direction = Number(sheet.getValue(example, c)) < Number(sheet.getValue(before, c)) ? -1 : 1
-  let end = example
-  sheet.eachValue({ r1: first, c1: c, r2: last, c2: c }, (value, r) => {
-    if (typeof value === 'number' && value * direction > Number(sheet.getValue(end, c)) * direction) end = r
-    return false
-  })
-  const tree = formulaIn(sheet, example, c)!
-  for (const r of numbersFrom(at + headings, at + count - 1)) {
-    if (sheet.getCell(r, c)?.hasInput) continue
-    writeFormula(sheet, r, c, goingOnFrom(inRow(tree, example, r, ALL_COLUMNS), before, end))
-    end = r
-  }
-}
-
-/**
- * Whether new records stand below some that were sorted, and that have no formula in common therefore, or one that
- * would make the new value of a record of which another one is made already.
- */
-function isAmongSorted(sheet: Sheet, known: Known | null, rows: NewRows, c: number): boolean {
-  const { at } = rows
-  if (![at - 1, at - 2].every(r => madeFrom(sheet, r, c, rows) !== null)) return false
-  const row = known && madeFrom(sheet, known.r, c, rows)
-  if (!known || row === null) return !known
-  const its = row + at - known.r
-  return its !== at - 1 && readersOf(sheet, its, c).length > 0
-}
-
 /**
  * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
  * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
-  const { at, count, headings = 0, first } = rows
-  const odd = outOfOrder(sheet, rows, c)
-  if (odd !== null) {
-    goOnFromLast(sheet, rows, c, odd)
-    return
-  }
+  const { at, count, headings = 0 } = rows
   const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
-  if (at > first && isAmongSorted(sheet, known, rows, c)) {
-    goOnFromLast(sheet, rows, c, at - 1)
-    return
-  }
-  if (!known || beginAnew(sheet, known, rows, c)) return
+  if (continueSeries(sheet, known, rows, c) || !known || beginAnew(sheet, known, rows, c)) return
   const begins = firstWith(sheet, known, rows, c)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
     if (r < begins || sheet.getCell(r, c)?.hasInput || readsSomeoneElse(sheet, known, rows, r)) continue

@@ -1,7 +1,7 @@
 // A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that
 // below itself. They would count on as records, so a notice says so. Others tell when what people noted beside the old
 // records stands beside other ones now, and when formulas elsewhere read other ones.
-import { typedBeside } from '../../../engine/edit/lists/beside.ts'
+import { typedBeside } from '../../../engine/edit/lists/entries-beside.ts'
 import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { namesIn, noteReadersByPlace } from '../../../engine/edit/readers/by-place.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'

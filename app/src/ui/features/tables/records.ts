@@ -2,7 +2,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
-import { withColumnsBeside } from '../../../engine/edit/lists/beside.ts'
+import { withColumnsBeside } from '../../../engine/edit/lists/entries-beside.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'

@@ -3,7 +3,7 @@
 
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
-import { withColumnsBeside } from '../../../../engine/edit/lists/beside.ts'
+import { withColumnsBeside } from '../../../../engine/edit/lists/entries-beside.ts'
 import { type List, listAt } from '../../../../engine/edit/lists/list.ts'
 import { removeSubtotals } from '../../../../engine/edit/lists/subtotals.ts'
 import { hasTypedNumber, subtotalRows, summaryRows } from '../../../../engine/edit/lists/totals.ts'
