@@ -124,6 +124,31 @@ test('an input method composes word after word in cells, titles, shapes and dial
   assert.deepEqual(await texts(), ['Here', '日本東京', '日本東京'])
 })
 
+test('what is composed while a paste still lasts comes after it, in its turn', async () => {
+  const input = await page.context().newCDPSession(page)
+  await page.evaluate(() => app.selectCell(0, 5))
+  await page.keyboard.press('Control+c')
+  await page.evaluate(() => {
+    app.selectCell(20, 0)
+    const { clipRead } = app.api
+    app.api.clipRead = async () => {
+      await new Promise(resolve => document.addEventListener('read', resolve, { once: true }))
+      app.api.clipRead = clipRead
+      return {}
+    }
+  })
+  await page.keyboard.press('Control+v')
+  await page.keyboard.press('ArrowDown')
+  await input.send('Input.insertText', { text: '🙂' })
+  await page.keyboard.type('Jos')
+  await input.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+  await page.evaluate(() => document.dispatchEvent(new Event('read')))
+  await input.send('Input.insertText', { text: 'é' })
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => app.sheet.getValue(21, 0) !== null)
+  assert.deepEqual(await page.evaluate(() => [20, 21].map(r => app.sheet.getValue(r, 0))), ['Here', '🙂José'])
+})
+
 test('whatever chooses a cell ends the selection of a drawing', async () => {
   const nameBox = page.getByLabel('Name Box')
   const ways: { readonly [name: string]: () => Promise<unknown> } = {

@@ -77,6 +77,9 @@ export function keepEntryKey(event: KeyboardEvent): void {
   areEntries = true
 }
 
+/** Whether what is typed now comes too early: a composed text has to wait as keys do. */
+export const isTypingEarly = (): boolean => isAwaited() || isPressing
+
 /** Has something done after the keys that were kept so far, and before those that are kept from now on. */
 export function doAfterKeptKeys(step: () => void): void {
   kept.push(step)

@@ -3,6 +3,7 @@
 // canvas take part in that: the composed text is shown in the cell's box, which gets the focus when the
 // first word is done. Moving the focus earlier would cut the word off.
 import type { App } from '../../app.ts'
+import { doAfterKeptKeys, isTypingEarly, keysWaitFor } from '../../widgets/early-keys.ts'
 import type { TextBox, Typing } from '../keys/target.ts'
 
 /** The part of the browser's interface for it that is used here; not every browser has it. */
@@ -63,8 +64,26 @@ export function composeOnGrid(app: App): void {
     context.updateText(0, context.text.length, '')
     context.updateSelection(0, 0)
   }
+  /** Ends the wait of the keys for a word that is composed too early: it is entered in its turn, after those kept. */
+  let endEarly: (() => void) | null = null
+  const enterInTurn = (text: string): void => {
+    if (text === '') return
+    doAfterKeptKeys(() => {
+      if (document.activeElement === canvas) app.beginTyping(text)
+      else document.execCommand('insertText', false, text)
+    })
+  }
+
   context.addEventListener('compositionstart', () => {
     composed.isOn = true
+    if (isTypingEarly()) {
+      void keysWaitFor(
+        new Promise<void>(resolve => {
+          endEarly = resolve
+        }),
+      )
+      return
+    }
     composed.typing = app.beginTyping('')
     before = composed.typing?.box.value ?? ''
   })
@@ -76,7 +95,8 @@ export function composeOnGrid(app: App): void {
     }
     empty()
     // Emoji panels and on-screen keyboards hand over text without a press of a key.
-    if (text !== '') app.beginTyping(text)
+    if (isTypingEarly()) enterInTurn(text)
+    else if (text !== '') app.beginTyping(text)
   })
   // Where the input method shows its choice of words.
   context.addEventListener('characterboundsupdate', () => {
@@ -89,10 +109,16 @@ export function composeOnGrid(app: App): void {
     )
   })
   context.addEventListener('compositionend', () => {
-    const isNothing = context.text === ''
+    const { text } = context
+    const isNothing = text === ''
     const { typing } = composed
     empty()
     Object.assign(composed, { isOn: false, typing: null })
+    if (endEarly) {
+      enterInTurn(text)
+      endEarly()
+      endEarly = null
+    }
     if (!typing) return
     const { box, cancel } = typing
     if (isNothing) {
