@@ -128,6 +128,8 @@ function markMinutes(tokens: Token[]): void {
 }
 
 const isSpace = (t: Token): boolean => t.k === 'lit' && t.v.trim() === ''
+/** Whether a number's digits show there. */
+const isPlace = (t: Token | undefined): boolean => t?.k === 'ph' || t?.k === 'general'
 const isDigit = (t: Token | undefined): boolean => t?.k === 'ph' || (t?.k === 'lit' && /^[1-9]$/.test(t.v))
 
 /** What a unit has that no row of digits, such as a phone number, has between its groups. */
@@ -138,8 +140,8 @@ const UNIT_SIGN = /[\p{L}\p{Sc}°%]/u
  * a number behind them, as in 0.0 L/100 km. `starts` says where each token begins in the text.
  */
 function keepUnits(tokens: Token[], text: string, starts: readonly number[]): void {
-  const first = tokens.findIndex(t => t.k === 'ph' || t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
-  if (tokens[first]?.k !== 'ph') return
+  const first = tokens.findIndex(t => isPlace(t) || t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
+  if (!isPlace(tokens[first])) return
   /** Whether a sign of a unit stands behind the last place for a digit, and whether a number of the unit goes on. */
   let isUnit = false
   let isNumber = false
@@ -197,7 +199,7 @@ export const tokenizeSection: (text: string) => SectionCode = readSection
 /** Puts the units of a section in quotes. */
 function quoteUnits(text: string): string {
   const { tokens, starts } = readSection(text)
-  if (!tokens.some(t => t.k === 'ph') || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return text
+  if (!tokens.some(isPlace) || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return text
   let quoted = text.slice(0, starts[0])
   let unit = ''
   const endUnit = (): void => {
