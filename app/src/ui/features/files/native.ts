@@ -71,7 +71,9 @@ function leaveOutDamaged(data: NativeRecord): boolean {
 /** Reads one of the program's own files; of a damaged one all that is left, as a new workbook. */
 export async function readOwnFile(app: App, { text, bytes, path }: OwnFile, box: OpeningBox | null): Promise<Workbook> {
   const isDamaged = bytes !== undefined && bytes.length > 0
-  const wb = await readNative(app, isDamaged ? await unpackDamaged(bytes) : text, fileNameOf(path), box)
+  const readable = isDamaged ? await unpackDamaged(bytes) : text
+  if (isDamaged && readable.trim() === '') throw new Error(DAMAGED)
+  const wb = await readNative(app, readable, fileNameOf(path), box)
   if (isDamaged) noteDamage(wb)
   return wb
 }

@@ -129,6 +129,11 @@ test('what is left of a damaged file opens as a new workbook, and says so', asyn
     mock.timers.tick(300)
     assert.match(messagesOf(app).at(-1)!, /^This file is damaged: .* your file is not changed\.$/)
   }
+  // A fault in its first bytes leaves nothing to read.
+  const unreadable = new Uint8Array(gzipSync(whole)).fill(0xff, 10, 20)
+  app.api.readFile = async path => ({ path, kind: 'quinta', text: '', bytes: unreadable })
+  await app.openPath('/d/List.quinta')
+  assert.match(messagesOf(app).at(-1)!, /The file is damaged or incomplete\.$/)
   app.api.readFile = readFile
   assert.ok(disk.has('/d/List.quinta'))
 })
