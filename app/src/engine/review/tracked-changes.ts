@@ -132,15 +132,35 @@ function laterOnes(changes: readonly TrackedChange[], i: number, count: number):
 }
 
 /**
+ * The steps, by their times, that brought something away from a cell which is deleted by now, as sorting and moving do.
+ * What they brought has no place to go back to, and would be lost.
+ */
+function movesOfDeleted(changes: readonly TrackedChange[]): Set<number> {
+  const left = new Set<string>()
+  for (const { at, isGone, fromInput } of changes) if (isGone && fromInput !== null) left.add(`${at} ${fromInput}`)
+  const moves = changes.filter(({ at, isGone, toInput }) => !isGone && left.has(`${at} ${toInput}`))
+  return new Set(moves.map(({ at }) => at))
+}
+
+/**
  * Takes changes off the list and back, the one at a place unless more are wanted. Returns how many cells had to stay as
  * they are.
  */
 export function rejectChange(wb: Workbook, i: number, count = 1): number {
-  const changes = [...changesOf(wb)]
-  const later = laterOnes(changes, i, count)
-  let stayed = 0
+  const all = changesOf(wb)
+  const wanted = new Set(all.slice(i, i + count))
+  const moves = movesOfDeleted(all)
+  const staying = new Set([...wanted].map(({ at }) => at).filter(at => moves.has(at)))
+  const changes = all.filter(({ at }) => !staying.has(at))
+  let stayed = all.length - changes.length
+  const first = Math.max(
+    0,
+    changes.findIndex(change => wanted.has(change)),
+  )
+  const end = first + changes.filter(change => wanted.has(change)).length
+  const later = laterOnes(changes, first, end - first)
   const reject = (): void => {
-    for (let at = i; at < Math.min(i + count, changes.length); at++) {
+    for (let at = first; at < end; at++) {
       const change = changes[at]!
       const next = later.get(at)
       if (next === undefined) {
@@ -155,7 +175,7 @@ export function rejectChange(wb: Workbook, i: number, count = 1): number {
     }
   }
   untracked(wb, () => wb.batch(reject))
-  setChanges(wb, changes.toSpliced(i, count))
+  setChanges(wb, changes.toSpliced(first, end - first))
   return stayed
 }
 

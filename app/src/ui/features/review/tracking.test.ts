@@ -1,6 +1,6 @@
 // With tracking on, whatever changes a cell leaves its entry in the list.
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
+import { mock, test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import { writeValues } from '../../../engine/edit/blocks/index.ts'
 import { acceptChange, changesOf, rejectAlone, rejectChange } from '../../../engine/review/tracked-changes.ts'
@@ -176,6 +176,33 @@ test('a change that is rejected alone goes back where its record was sorted to; 
     if (left.length < 3) continue
     assert.equal(rejectChange(app.wb, 0, changesOf(app.wb).length), 0, what)
     assert.deepEqual(inputsOf(app, 'A1:D4'), rows, `${what}, all rejected`)
+  }
+})
+
+test('rejecting all loses no record that came from a row which was deleted since', () => {
+  const rows = ['Name|Sum', 'a|1', 'b|1', 'c|2', 'd|3']
+  const cases: [what: string, steps: ((app: App) => unknown)[], left: string[]][] = [
+    [
+      'a sorted list',
+      [app => select(app, 'A1:B5').sortQuick(-1), app => app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, '77')],
+      ['c|2', 'b|1', 'a|1', '|'],
+    ],
+    ['a record at the end', [app => app.moveRange(rect('A2:B2'), rect('A6:B6'), false)], ['b|1', 'c|2', 'd|3', 'a|1']],
+    ['emptied cells', [app => select(app, 'B2:B5').clearContents()], ['b|1', 'c|2', 'd|3', '|']],
+  ]
+  for (const [what, steps, left] of cases) {
+    for (const atOnce of [true, false]) {
+      const app = appWithRows(...rows)
+      app.wb.props.track = { on: true, changes: [] }
+      mock.timers.enable({ apis: ['Date'], now: 1 })
+      for (const step of [...steps, (app: App) => select(app, 'A2').deleteRows()]) {
+        step(app)
+        mock.timers.tick(1000)
+      }
+      mock.timers.reset()
+      while (changesOf(app.wb).length > 0) rejectChange(app.wb, 0, atOnce ? changesOf(app.wb).length : 1)
+      assert.deepEqual(inputsOf(app, 'A2:B5'), left, `${what}${atOnce ? ', at once' : ''}`)
+    }
   }
 })
 
