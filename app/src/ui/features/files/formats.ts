@@ -44,8 +44,11 @@ const LETTERS_IN_DOUBT =
 /** What a Greek, Russian, Japanese or Polish text looks like when it is read as a Western one, or one of an old Mac. */
 const MISREAD = /[\x81\x8d\x8f\x90\x9d]|[\xc0-\xff]{4}|[‚ƒ].[‚ƒ]|\p{Ll}[§¿Ÿ]\p{Ll}|[£¯]\p{Ll}{3}/u
 
-/** A date with the day first, which is how it is written in most countries: others are no texts. */
-const DAY_FIRST = /^\d{1,2}(?:([./-])(?:0?\d|1[0-2])\1\d{4}|\/(?:0?\d|1[0-2])\/\d\d)(?:$|[ T])/
+/**
+ * A date with the day first, which is how it is written in most countries: others are no texts, but for days before
+ * 1900. No cell has those as dates.
+ */
+const DAY_FIRST = /^\d{1,2}(?:([./-])(?:0?\d|1[0-2])\1(?:19|[2-9]\d)\d\d|\/(?:0?\d|1[0-2])\/\d\d)(?:$|[ T])/
 /** Rows at the beginning of a file that are looked at, and how many such dates are a list. */
 const [FIRST_ROWS, LEAST_DATES] = [100, 2]
 

@@ -363,6 +363,14 @@ test('text is imported over a list only after a question, and what is left of th
   assert.match(notices.join(' '), /Rows 4 to 5 are left over.*Dates like "15\/05\/2026" are texts/)
 })
 
+test('days before 1900 are texts everywhere: no other way to read them is named', async () => {
+  const { app, disk, picks, notices } = fakeHost()
+  disk.set('/family.csv', text('Name,Born\nAnna,5/3/1880\nBen,11/20/1902\nCleo,1/7/1899'))
+  picks.push('/family.csv')
+  await app.importTextFile()
+  assert.deepEqual(notices, ['Imported family.csv'])
+})
+
 test('restart forms open the kept copy as unsaved work, or the file when there is none', async () => {
   const record = (value: string): string => {
     const wb = new Workbook()
