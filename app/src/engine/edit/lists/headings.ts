@@ -353,7 +353,7 @@ class Top {
 
   /**
    * Whether a row above the names is none like those below them: it sums these up, leaves all but a label and a value
-   * blank, or isn't bold as the names are.
+   * blank, isn't bold as the names are, or has a date over one of them, as in "valid from 1/1/2027".
    */
   private isOfWhole(r: number, names: number): boolean {
     const { sheet, area, columns } = this
@@ -365,6 +365,7 @@ class Top {
     }
     const filled = columns.filter(c => sheet.getValue(r, c) !== null)
     if (filled.length <= 2 && columns.length > 2) return true
+    if (filled.length < columns.length && filled.some(c => isPeriod(sheet, r, c))) return true
     if (this.isBold(names) && !filled.some(c => sheet.getStyle(r, c).bold)) return true
     return filled.some(c => {
       const tree = sheet.getCell(r, c)?.f

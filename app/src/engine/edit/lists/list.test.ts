@@ -92,6 +92,8 @@ test('headings above the records and totals below them are no records', () => {
     [['Budget|9|Left|=B1-SUM(D3:D4)', 'Day|Who|What|Cost', '1|Ann|Pen|2', '2|Bob|Ink|3'], 1, 3],
     [['Mean||=AVERAGE(C4:C5)', 'Rows||=COUNT(C4:C5)', 'Name|Town|Fee', 'Ann|Rome|2', 'Bob|Oslo|3'], 2, 4],
     [['Opening balance||100', 'Date|Text|Amount', '1/5/2027|Pen|2', '1/6/2027|Ink|3'], 1, 3],
+    [['Prices|valid from|1/1/2027|', 'Item|Size|Price|Left', 'Pen|S|2|5', 'Ink|M|3|6'], 1, 3],
+    [['Item|2025|2026|', 'Ink|5|6|', 'Pen|none|few|gone', 'Cup|7|8|'], 0, 3],
     [['Budget|500', '*Item*|*Price*', 'Pen|2', 'Ink|3'], 1, 3],
     [['Client|Ann|', 'Town|Rome|', 'Due|14|', 'Item|Qty|Price', 'Pen|1|2', 'Ink|2|3'], 3, 5],
     [['Shop', 'Gate 2', '1234 Rome', 'Phone 5', 'Open', 'at 9', 'Item|Price', 'Pen|2', 'Ink|3'], 6, 8],
