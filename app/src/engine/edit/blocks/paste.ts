@@ -7,6 +7,8 @@ import { isKept, parse, shiftAst, transposeAst } from '../../parser/index.ts'
 import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { BinaryOp, CellValue, Node, Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
@@ -190,6 +192,9 @@ class Paster {
   /** The rows that it is pasted into, when it passes over others. */
   private shown: { rows: ShownRows; top: number } | null = null
   private tables: ReadonlyMap<string, string> = new Map()
+  /** With an operation: the cells that it changes in each column, and the numbers for the formulas among them. */
+  private readonly changed = new Map<number, Rect>()
+  private readonly formulas = new Map<Cell, number>()
 
   constructor(block: Block, sheet: Sheet, mode: PasteMode, options: PasteOptions) {
     this.block = block
@@ -391,17 +396,30 @@ class Paster {
       if (own === null && (options.op === 'mul' || options.op === 'div')) return
       const number = numberIn(own)
       if (number === null) return
-      const formula = sheet.getCell(r, c)?.f
-      const sign = OPERATORS[options.op]
-      if (!formula || isKept(formula)) wb.setValue(sheet, r, c, calculate(sign, number, from.value), WITHOUT_RECALC)
-      else {
-        // A formula goes on calculating.
-        const b: Node = { t: 'num', v: from.value }
-        wb.setFormulaAst(sheet, r, c, { t: 'bin', op: sign, a: { t: 'paren', a: formula }, b }, WITHOUT_RECALC)
-      }
+      const cell = sheet.getCell(r, c)
+      const { r1, r2 } = this.changed.get(c) ?? { r1: r, r2: r }
+      this.changed.set(c, { r1: Math.min(r1, r), c1: c, r2: Math.max(r2, r), c2: c })
+      if (cell?.f && !isKept(cell.f)) this.formulas.set(cell, from.value)
+      else wb.setValue(sheet, r, c, calculate(OPERATORS[options.op], number, from.value), WITHOUT_RECALC)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // A spilled array is not transposed: its cells become values.
     else writeInput(sheet, r, c, this.written(from, r, c), 0, 0)
+  }
+
+  /**
+   * Has the formulas calculate with the pasted numbers, too. Totals and the like of cells that just did so follow these
+   * by themselves.
+   */
+  changeFormulas(): void {
+    const { sheet, formulas } = this
+    const sign = this.options.op && OPERATORS[this.options.op]
+    if (!sign || formulas.size === 0) return
+    const following = new Set([...this.changed.values()].flatMap(area => [...formulasReading(sheet, area)]))
+    for (const [cell, v] of formulas) {
+      if (following.has(cell)) continue
+      const tree: Node = { t: 'bin', op: sign, a: { t: 'paren', a: cell.f! }, b: { t: 'num', v } }
+      sheet.wb.setFormulaAst(sheet, cell.r, cell.c, tree, WITHOUT_RECALC)
+    }
   }
 
   /** A copied cell as it is written into another one. */
@@ -448,6 +466,7 @@ export function pasteInto(block: Block, sheet: Sheet, whole: Rect, mode: PasteMo
   for (let r = area.r1; r <= area.r2; r += rows) {
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
   }
+  paster.changeFormulas()
   paster.bringRules(area)
   if (paster.bringsFormulas) nameColumns(sheet, whole)
   sheet.noteChange()
