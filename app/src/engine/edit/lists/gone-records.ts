@@ -32,6 +32,7 @@ import {
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
+import { isSingle, isSum, readsOnlyOwn, sumsUpOne } from './totals.ts'
 
 /** The records of a list. */
 interface Records extends Pick<ListRows, 'first' | 'last'>, Columns {
@@ -133,6 +134,13 @@ function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, 
   return withNumbers(sheet, tree, near, c) ?? undefined
 }
 
+/**
+ * Whether a cell is the total of a chapter whose only record, in some row, has a typed amount, as =B4 is. Once that is
+ * gone it isn't the total of the chapter before.
+ */
+const repeatsAmount = (sheet: Sheet, cell: Cell, row: number): boolean =>
+  isSum(cell.f!) && readsOnlyOwn(cell) && isSingle(cell) && typeof sheet.getCell(row, cell.c)?.value === 'number'
+
 /** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */
 function without(
   sheet: Sheet,
@@ -146,7 +154,9 @@ function without(
   const { tree } = own
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
-  if (!goesOnFrom(tree, near) || !goOnInOrder(sheet, list, c, by)) return undefined
+  const cell = sheet.getCell(own.r, c)
+  const isTotal = cell !== undefined && (sumsUpOne(cell) || repeatsAmount(sheet, cell, near))
+  if (!goesOnFrom(tree, near) || isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
   const known = sharedFormula(sheet, list, c)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }

@@ -68,7 +68,7 @@ export function isSum(tree: Node): boolean {
 const tellsOfMany = (tree: Node): boolean => isSum(tree) || (tree.t === 'fn' && TOTALS.has(tree.name))
 
 /** Whether a formula reads cells of its own column, and no others. */
-const readsOnlyOwn = ({ c, f }: Cell): boolean =>
+export const readsOnlyOwn = ({ c, f }: Cell): boolean =>
   f !== null &&
   someNode(f, node => node.t === 'ref') &&
   !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))

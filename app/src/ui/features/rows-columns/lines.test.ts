@@ -449,6 +449,21 @@ test('merged cells go on showing their text when its row or column is deleted', 
   }
 })
 
+test('the total of a chapter that loses its only record is not that of the chapter before', () => {
+  for (const [sum, without] of [
+    ['SUM(B4:B4)', 'SUM(#REF!)'],
+    ['SUBTOTAL(9,B4:B4)', 'SUBTOTAL(9,#REF!)'],
+    ['B4', '#REF!'],
+  ] as const) {
+    const first = sum.replaceAll('B4', 'B2')
+    const chapters = ['a|60', `Sum|=${first}`, 'b|13', `Sum|=${sum}`, 'c|5', 'd|6', 'Sum|=SUM(B6:B7)']
+    const app = appWithRows('Item|Amount', ...chapters, 'All|=B3+B5+B8')
+    app.selectCell(3, 0)
+    app.deleteRows()
+    assert.deepEqual(inputsIn(app, 'B3:B4'), [`=${first}`, `=${without}`])
+  }
+})
+
 test('deleting rows spares those that a filter hides', () => {
   const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
   app.sheet.filteredRows.add(2)
