@@ -124,7 +124,7 @@ test('a map shows the list around the selected cell, says what it left out, and 
   await page.waitForFunction(src => (app.objList().at(-1) as PictureObject).src !== src, first.src)
   const second = await last()
   assert.notEqual(second.data.shows, first.data.shows)
-  // Files have it as it is, though nobody saw it.
+  // Files have it as it is, though it was never shown.
   await page.evaluate(async () => {
     const home = app.sheet
     app.insertSheet()

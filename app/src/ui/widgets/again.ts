@@ -104,7 +104,7 @@ const GOES_ON = /^mouse(?:move|up)$/
 /** What is pressed as a whole where an element is. */
 const pressedAt = (element: Element): Element => element.closest('button, label, [role=tab]') ?? element
 
-/** Whether a place still shows what was pressed there, which may have been built anew since. */
+/** Whether a place still shows what was pressed there, which may have been built again since. */
 function isStill(pressed: Element, at: Element): boolean {
   if (pressed.isConnected) return pressed.contains(at)
   const now = pressedAt(at)

@@ -98,7 +98,7 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
   }
   if (!isColumn) return false
   const [filled, ofTotal] = [line.filledIn(first), line.filledIn(total)]
-  // Records also have entries that nobody adds up.
+  // Records also have entries that aren't added up.
   const areRecords = filled.join() === line.filledIn(top).join() && filled.some(at => !ofTotal.includes(at))
   const label = labelOf(sheet, r, c)
   return !areRecords && saysOnlyTotal(label) && label !== line.label

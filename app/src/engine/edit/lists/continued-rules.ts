@@ -1,5 +1,5 @@
 // Conditional formats of a plain list go on over records that people add at its end: who has overdue dates in red
-// relies on that for new ones, too. So does its print area: on paper nobody sees who is missing.
+// relies on that for new ones, too. So does its print area: on paper one can't see what is missing.
 import { MAX_COLS, numbersFrom } from '../../core/index.ts'
 import { sameRect } from '../../core/rects.ts'
 import type { Node, Rect } from '../../types.ts'

@@ -30,7 +30,7 @@ function setHidden(app: App, drawings: readonly Drawing[], hidden: boolean): voi
       else Reflect.deleteProperty(o, 'hidden')
     }
   })
-  // What is typed next is not meant for something that nobody sees.
+  // What is typed next is not meant for something hidden.
   if (hidden) {
     const left = app.selObjs.filter(id => !ids.has(id))
     if (left.length < app.selObjs.length) app.selectObjs(left)

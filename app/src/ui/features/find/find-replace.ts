@@ -126,7 +126,7 @@ const operations = {
       const note = left > 0 ? ` ${cellsLeft(left)}` : ''
       if (count === 0) fail(NOTHING_REPLACED + note, asked)
       else {
-        // After a paste or a fill, nobody thinks of what is still selected.
+        // After a paste or a fill, people don't think of what is still selected.
         const beside = app.isLeftBeside(asked) ? ` ${ONLY_SELECTED}` : ''
         void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.${note}${beside}`)
       }

@@ -122,7 +122,7 @@ export async function keepCurrent(app: App, sheet: Sheet, pictures: readonly Pic
 }
 
 export const refreshing = {
-  /** Has all pictures show their cells as they are now, also on sheets that nobody looked at since these changed. */
+  /** Has all pictures show their cells as they are now, also on sheets that weren't shown since these changed. */
   async refreshPictures(this: App): Promise<void> {
     await Promise.all(this.wb.sheets.map(sheet => keepCurrent(this, sheet, richIn(this.objList(sheet)))))
   },

@@ -1585,7 +1585,7 @@ test('a new record takes nothing that belongs to another one on the sheet of las
 })
 
 test('what is filled through the last records leaves the columns beside it alone', () => {
-  // The balance begins anew in the third record.
+  // The balance begins again in the third record.
   const app = appWithRows('Day|In|Balance', '1|5|=B2', '2|6|=C2+B3', '3|7|=B4', '4|8|=C4+B5')
   app.doCreateTable(rect('A1:C5'), true, null)
   const before = saved(app)

@@ -132,7 +132,7 @@ function nameXml(home: Sheet, { name }: ChartSeries): string {
   return tag('cx:tx', {}, tag('cx:txData', {}, `${'text' in name ? '' : formula(home, name)}<cx:v>${esc(text)}</cx:v>`))
 }
 
-/** Bars that have colours of their own; nobody tells more of them apart. */
+/** Bars that have colours of their own; people can't tell more of them apart. */
 const MOST_COLORED = 1000
 
 /** The colours of a waterfall's bars, where these are not the theme's: files have them bar by bar. */

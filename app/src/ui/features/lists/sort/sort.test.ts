@@ -680,7 +680,7 @@ test('rates right beside a list stay where its formulas read them', () => {
       'A2:C5',
       ['a|=A2&$C$3|', 'b|=C3=$C$3|y', 'c|=C4=$C$3|x', 'd|1|'],
     ],
-    // The distance to whoever stands on top: the points belong to the records.
+    // The distance to the first of the list: the points belong to the records.
     [
       'no rates',
       ['Team|Behind|Town|Points', 'c|=$D$2-D2|Bern|9', 'b|=$D$2-D3|Graz|8', 'a|=$D$2-D4|Lyon|5'],
@@ -736,7 +736,7 @@ test('what is calculated from another record alone goes with its own one, howeve
       assert.deepEqual(values, inOrder, `${what}: ${c} ${dir}`)
     }
   }
-  // Numbers that count from 1 belong to the places, but whoever sorts by them means the records.
+  // Numbers that count from 1 belong to the places, but people who sort by them mean the records.
   const app = appWithRows('No|Who', '1|c', '=A2+1|a', '=A3+1|d')
   app.selectCell(2, 0)
   app.sortQuick(-1)
