@@ -96,6 +96,11 @@ test('a chart asked for in one cell shows the list around it without its totals'
     [['Region|Q1|Q2|Sum', 'North|1|2|=SUM(B2:C2)', 'South|4|5|=SUM(B3:C3)', '|=SUM(B2:B3)|=SUM(C2:C3)|'], 'A1:C3'],
     [['Region|All|Men|Women|Others', 'North|7|1|2|4', 'South|12|4|5|3'], 'A1:A3 C1:E3'],
     [['Sales in May', 'Item|Sold', 'Pen|2', 'Ink|3'], 'A2:B4'],
+    // Numbers that tell records apart are no amounts; years name them.
+    [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'B1:C4'],
+    [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'A1:C4', 'scatter'],
+    [['Year|Event|Guests', '2021|Fair|50', '2022|Race|70', '2023|Fair|20'], 'A1:C4'],
+    [['Hours|Client|Paid', '4|Ann|50', '2|Ben|70', '5|Ann|20'], 'A1:C4'],
     // The time beside a day belongs to it; hours beside a name are amounts.
     [['Day|Time|Temp', '1/2/2026|8:00|5', '1/3/2026|9:30|7'], 'A1:A3 C1:C3'],
     [['Day|From|To|Hours|Pay', '1/2/2026|8:00|9:00|=C2-B2|9', '1/3/2026|9:30|11:00|=C3-B3|14'], 'A1:A3 D1:E3'],

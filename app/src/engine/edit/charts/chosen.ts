@@ -8,6 +8,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn } from '../lists/headings.ts'
 import { cellsOf, isTotalRow, listAt } from '../lists/list.ts'
+import { countsRows, unitOf } from './series.ts'
 
 /** Records whose sums are looked at. */
 const SAMPLE = 100
@@ -79,6 +80,20 @@ function timesOfDays(sheet: Sheet, { c1, r2, c2 }: Rect): number[] {
   return times
 }
 
+/** The column of numbers left of the names that tells records apart, such as those of invoices: they are no amounts. */
+function recordNumbers(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number[] {
+  const last = Math.min(r2, r1 + SAMPLE)
+  if (c2 - c1 < 2 || last - r1 < 3 || countsRows(sheet, c1, r1 + 1, r2)) return []
+  let before = Number.NEGATIVE_INFINITY
+  for (let r = r1 + 1; r <= last; r++) {
+    const number = sheet.getValue(r, c1)
+    const name = sheet.getValue(r, c1 + 1)
+    if (!Number.isInteger(number) || typeof name !== 'string' || name === '' || Number(number) <= before) return []
+    before = Number(number)
+  }
+  return unitOf(sheet.getStyle(last, c1).numFmt) === '' ? [c1] : []
+}
+
 /** The parts of a list between some columns. */
 function without(list: Rect, left: readonly number[]): Rect[] {
   const parts: Rect[] = []
@@ -118,7 +133,8 @@ export function cellsAround(sheet: Sheet, r: number, c: number, type?: ChartType
   const { r1, r2 } = list
   if (type === 'waterfall')
     return [{ ...list, r2: table?.totals ? table.r2 : Math.min(r2 + 1, lastTotal(sheet, list)) }]
-  const parts = without(list, [...totalColumns(sheet, list), ...timesOfDays(sheet, list)])
+  const numbers = type === 'scatter' ? [] : recordNumbers(sheet, list)
+  const parts = without(list, [...numbers, ...totalColumns(sheet, list), ...timesOfDays(sheet, list)])
   const hasAmounts = parts.some(part => {
     let has = false
     sheet.eachValue({ ...part, r1: Math.min(r2, r1 + 1) }, (value, row, column) => {

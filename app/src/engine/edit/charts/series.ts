@@ -63,7 +63,7 @@ function namesOf(sheet: Sheet, area: Rect): Names | null {
 }
 
 /** Whether a column counts years, one after the other, or its rows: days, weeks or numbers from 0 or 1 on. */
-function countsRows(sheet: Sheet, c: number, r1: number, last: number): boolean {
+export function countsRows(sheet: Sheet, c: number, r1: number, last: number): boolean {
   const r2 = Math.min(last, r1 + ROWS_LOOKED_AT)
   if (r2 - r1 < 1) return false
   const first = sheet.getValue(r1, c)
