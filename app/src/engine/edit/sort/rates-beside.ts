@@ -151,10 +151,10 @@ function areLabelled(cells: readonly Cell[], rows: ReadonlySet<number>): boolean
 function lastOwn(sheet: Sheet, records: Rect): number {
   const { r1, c1, r2, c2 } = records
   const last = c2 - c1 < 2 ? null : fewCells(sheet, c2, records)
-  if (!last?.length) return c2
-  const own = lastBeforeRates(sheet, records, last)
+  if (!last) return c2
+  const own = last.length > 0 ? lastBeforeRates(sheet, records, last) : c2
   const before = own === c2 && last.length <= r2 - r1 ? fewCells(sheet, c2 - 1, records) : null
-  // Such as the unit of a rate, or a remark on it.
+  // Such as the unit of a rate, or a remark on it, which may stand beside the headings.
   const areRemarks = before && last.every(({ r, isFormula }) => !isFormula && before.some(rate => rate.r === r))
   const beforeRemarks = areRemarks ? lastOwn(sheet, { ...records, c2: c2 - 1 }) : c2
   return beforeRemarks < c2 - 1 ? beforeRemarks : own

@@ -633,6 +633,12 @@ test('rates right beside a list stay where its formulas read them', () => {
       ['Boot|1|9|Rate|10|per km', 'Coat|4|=B3*$E$2*$E$3|Tax|50%|', 'Vest|2|=B4*$E$2*$E$3|||'],
     ],
     [
+      'a unit beside the headings',
+      ['Item|Km|Price|Rate|10|per km', 'Vest|2|=B2*$E$1*$E$2|Tax|50%', 'Coat|4|=B3*$E$1*$E$2', 'Boot|1|9'],
+      'A2:E4',
+      ['Boot|1|9|Tax|50%', 'Coat|4|=B3*$E$1*$E$2||', 'Vest|2|=B4*$E$1*$E$2||'],
+    ],
+    [
       'one that nothing reads yet, among others',
       ['Item|Hours|Price||', 'Vest|2|=B2*$E$2|Rate|10', 'Coat|4|=B3*$E$2|Spare|7', 'Boot|1|=B4*$E$2'],
       'A2:E4',
