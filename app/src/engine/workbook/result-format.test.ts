@@ -217,6 +217,9 @@ test('each column of an array has its own format, and General where that is chos
     ['=HSTACK(E2:E4,B2:B4)', '$12.50|3/1/2027|||', '$1,200.50|3/2/2027|||'],
     ['=TAKE(A2:G4,2,-2)', '12.50%|3/1/2027 22:00|||', '5.00%|3/2/2027 6:00|||'],
     ['=GROUPBY(B2:B4,D2:E4,SUM)', '3/1/2027|17:45|$12.50||', '3/2/2027|20:00|$1,200.50||'],
+    // The groups above the columns are no amounts.
+    ['=PIVOTBY(A2:A4,B2:B4,E2:E4,SUM)', '|3/1/2027|3/2/2027|3/3/2027|Total', 'Anna|$12.50|||$12.50'],
+    ['=PIVOTBY(A2:A4,MONTH(B2:B4),E2:E4,SUM)', '|3|Total||', 'Anna|$12.50|$12.50||'],
     ['=SEQUENCE(2,3,B2)', '3/1/2027|3/2/2027|3/3/2027||', '3/4/2027|3/5/2027|3/6/2027||'],
     ['=E2:E3*2', '$25.00||||', '$2,401.00||||'],
     // Values of several columns in one: only a format that fits all numbers.

@@ -68,12 +68,18 @@ export function dropFormat(sheet: Sheet, r: number, c: number, before: Node): vo
   if (numFmt && numFmt === resultFormat(sheet, before, { r, c })) sheet.wb.setStyle(sheet, r, c, { numFmt: null })
 }
 
+/** The groups that PIVOTBY names above its columns, one row for each field of theirs. Null for other formulas. */
+const groupsAcross = (formula: Node): Node | null =>
+  (formula.t === 'fn' && formula.name === 'PIVOTBY' && formula.args[1]) || null
+
 /** Formats of the columns that a formula fills, or the rows, as long as no cell of its sheet gets another format. */
 interface Filled {
   stamp: number
   r: number
   formats: Formats
   byRows: boolean
+  /** Those of its first rows, where these name the columns. */
+  above: Formats
 }
 const known = new WeakMap<Formula, Filled>()
 
@@ -88,10 +94,14 @@ export function spilledFormat({ sheet, r, c, formula }: Cell, row: number, colum
     const tree = formula.treeAt(r)
     const turned = turnedArray(tree)
     // While it is being read, its own cells have no format.
-    found = { stamp: sheet.formatStamp, r, formats: GENERAL, byRows: turned !== null }
+    found = { stamp: sheet.formatStamp, r, formats: GENERAL, byRows: turned !== null, above: [] }
     known.set(formula, found)
-    found.formats = formatsOf(turned ?? tree, { sheet, r, c, names: new Map(), depth: 0, looksUp: false })
+    const place = { sheet, r, c, names: new Map(), depth: 0, looksUp: false }
+    const groups = groupsAcross(tree)
+    found.formats = formatsOf(turned ?? tree, place)
+    if (groups) found.above = formatsOf(groups, place)
   }
+  if (row - r < found.above.length) return found.above[row - r]!
   const at = found.byRows ? row - r : column - c
   return (at === 0 && sheet.getStyle(r, c).numFmt) || atColumn(found.formats, at)
 }
