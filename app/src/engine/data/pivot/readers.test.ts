@@ -425,6 +425,20 @@ test('what is worked out from items is blank while inner items would count twice
   }
 })
 
+test('a sum of items is blank while the last one has its figures only in rows below its name', () => {
+  const { wb, board, layOut, type } = report()
+  type(board, 'A1', '=SUM(Report!B4:B5)')
+  const change = { rows: ['Region', 'Year'], subtotals: false, folded: { Region: ['East'] } }
+  for (const [fields, sum] of [
+    [change, 0],
+    [{ rows: ['Region'] }, 15],
+  ] as const) {
+    layOut(fields as Partial<Pivot>)
+    wb.recalc()
+    assert.equal(board.getValue(0, 0), sum)
+  }
+})
+
 test('a sum of items takes in no other figures that come between them: it is blank, with a word, until they go', () => {
   const { wb, sheet, board, pivot, layOut, type } = report({ cols: ['Year'] })
   const formulas = ['=SUM(Report!B5:C5)', '=MAX(Report!B5:C7)', '=SUM(Report!B5:D5)', '=SUM(Report!B5:B7)']

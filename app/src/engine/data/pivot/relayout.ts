@@ -31,7 +31,7 @@ import {
   type ReportBefore,
   rangeMeaning,
 } from './report-before.ts'
-import { type Line, type Lines, pathOf, ReportLines, sumUpOne, valueIn, withValue } from './report-lines.ts'
+import { type Line, type Lines, nameLine, pathOf, ReportLines, sumUpOne, valueIn, withValue } from './report-lines.ts'
 
 /**
  * A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on.
@@ -296,6 +296,9 @@ export class Relayout implements Following {
     const [from, to] = ends
     const [a, b] = [placeIn(lines, from), placeIn(lines, to)]
     if (from === to) return a === undefined ? null : [a, a]
+    // It shows, but only by its inner items.
+    const name = b === undefined ? nameLine(to) : null
+    if (name !== null && lines.find(name) !== undefined) return null
     // Without an item on this side of an end the range would end before it begins.
     const first = a ?? this.order.nearest(lines, from, 1) ?? Infinity
     const last = b ?? this.order.nearest(lines, to, -1) ?? -1

@@ -43,6 +43,11 @@ export function pathOf(line: Line): Path | null {
   const [key] = JSON.parse(line) as unknown[]
   return typeof key === 'string' && key.startsWith('[') ? (JSON.parse(key) as Path) : null
 }
+/** The row that only names the items of another one, whose figures stand below it. */
+export function nameLine(line: Line): Line | null {
+  const path = pathOf(line)
+  return path && itemLine(path, NAME)
+}
 /** Whether a row only names its items. */
 const hasNoNumbers = (line: Line): boolean => line.endsWith(`,"${NAME}"]`)
 /** The value field of a column; undefined for labels. */
