@@ -58,6 +58,13 @@ export const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
   plot: 'chart',
 }
 
+/** Which of its axes a part of a chart is; bars lie, so their axes are changed over. */
+function axisInWords({ type }: Chart, kind: Part['kind']): string | undefined {
+  if (kind === 'secondAxis') return 'secondary axis'
+  if (kind !== 'categoryAxis' && kind !== 'valueAxis') return
+  return (kind === 'valueAxis') === (type === 'bar') ? 'horizontal axis' : 'vertical axis'
+}
+
 /** A chart or a part of it in words: what it is, and what stands there. */
 function inWords(app: App, chart: Chart, part: Part | null): string {
   const { scene, data } = laidOutOnSheet(app, chart, app.sheet)
@@ -65,7 +72,12 @@ function inWords(app: App, chart: Chart, part: Part | null): string {
   const name = part && pointName(data, part)
   const texts = kind === 'title' || kind === 'xTitle' || kind === 'yTitle' ? scene.marks : []
   const written = texts.flatMap(mark => (mark.t === 'text' && mark.of?.kind === kind ? mark.text : []))
-  const words = [part ? PART_NAMES[kind] : (chart.name ?? 'Chart'), name?.heading, name?.text, written.join(' ')]
+  const words = [
+    part ? (axisInWords(chart, kind) ?? PART_NAMES[kind]) : (chart.name ?? 'Chart'),
+    name?.heading,
+    name?.text,
+    written.join(' '),
+  ]
   return words.filter(Boolean).join(', ')
 }
 /** Has screen readers say what is selected of the selected chart. */
