@@ -366,6 +366,15 @@ test('an entry that goes to another record of its list counts once, there', () =
   }
 })
 
+test('the only item of a chapter counts once when it goes to another one, and its total follows it within its own', () => {
+  const cells = { A1: 'One', B1: '=SUM(B2:B5)', B2: '1', B3: '2', B5: '3', A6: 'Two', B6: '=SUM(B7:B7)', B7: '9' }
+  const { sheet } = bookWith({ ...cells, A2: 'a', A3: 'b', A5: 'c', A7: 'd', A9: 'All', B9: '=B1+B6', C7: '=B7*2' })
+  move(sheet, 'A7:B7', sheet, 'A8')
+  assert.deepEqual([inputAt(sheet, 'B6'), valueAt(sheet, 'B9')], ['=SUM(B8:B8)', 15])
+  move(sheet, 'A8:B8', sheet, 'A4')
+  assert.deepEqual([valueAt(sheet, 'B1'), valueAt(sheet, 'B6'), valueAt(sheet, 'B9')], [15, 0, 15])
+})
+
 test('wherever an amount of a cash book goes in it, each record calculates from its own money', () => {
   const rows = [2, 3, 4, 5, 6, 7]
   const formulas = rows.flatMap(r => [

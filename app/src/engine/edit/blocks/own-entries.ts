@@ -28,7 +28,7 @@ import {
   shapeOf,
   sharedFormula,
 } from '../lists/shared-formulas.ts'
-import { isTotalRow } from '../lists/totals.ts'
+import { isSum, isTotalRow, sumsUpOne } from '../lists/totals.ts'
 
 /** A formula that refers to moved cells. */
 interface Reader {
@@ -254,6 +254,22 @@ const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
       on === sheet && holdsCell({ ...table, r1: cells.r1, r2: cells.r2 }, r, c) && hasSref(f!),
   )
 
+/** Whether the only record of a chapter goes to another one, whose total has it then. */
+function countsElsewhere(total: Cell, cells: readonly Rect[], { sheet, dr, dc }: BlockMove): boolean {
+  if (total.sheet !== sheet || dc !== 0 || !sumsUpOne(total)) return false
+  const isCounted = (here: Rect): boolean => {
+    const there = movedBy(here, dr, dc)
+    if (!areTyped(sheet, here)) return false
+    const readsOnlyThere = (ref: Node): boolean =>
+      ref.t === 'ref' && ref.kind === 'range' && contains(inOrder(ref), there) && !contains(inOrder(ref), here)
+    const isTotal = ({ sheet: on, c, f }: Cell): boolean => on === sheet && c === total.c && isSum(f!)
+    return [...formulasReading(sheet, there)].some(
+      cell => cell !== total && isTotal(cell) && someNode(cell.f!, readsOnlyThere),
+    )
+  }
+  return cells.every(isCounted)
+}
+
 /** The list that some cells stand in or beside; rows that were inserted into it may still be blank. */
 function listAround(sheet: Sheet, { r1, c1, r2 }: Rect): Rect {
   const isInserted = sheet.insertedRows.has(r1)
@@ -297,6 +313,10 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     const records = cells.map(({ r1, c1 }) => (isInRow ? c1 + dc : r1 + dr))
     // A balance reads money in and out: one of them would count twice, the other not at all.
     const readsBoth = cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))
+    if (sheet === to && countsElsewhere(cell, cells, movement)) {
+      always.push({ cell, tree })
+      continue
+    }
     if (readsBoth && isRow) for (const one of records) known.add(one)
     if (readsBoth || isReadThere(cell, moved)) {
       always.push({ cell, tree })
