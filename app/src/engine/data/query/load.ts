@@ -5,6 +5,7 @@ import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import type { Known } from '../../edit/lists/shared-formulas.ts'
+import { noteColumnsByNumber } from '../../edit/readers/by-number.ts'
 import { noteReadersByPlace } from '../../edit/readers/by-place.ts'
 import { isFilled } from '../../edit/room.ts'
 import { columnFormula } from '../../edit/tables/calculated.ts'
@@ -349,6 +350,8 @@ export interface Loaded {
   strayedMarks: number
   /** Where formulas that read single records by their place show others now than the entries beside them name. */
   misled: Sheet[]
+  /** Formulas that take a column of the table by its number, which is another column now. */
+  misnumbered: Cell[]
   /** The data that were replaced weren't those that the query had loaded. */
   wasChanged: boolean
   /** The query's columns are others than before, or the table is new. */
@@ -367,6 +370,8 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const formats = old && readFormats(plan, sheet, old)
   const strayed = old && formats ? countStrayed(plan, sheet, old, formats) : { entries: 0, marks: 0 }
   const readers = old && noteReadersByPlace(sheet, { ...old, r1: dataR1(old), r2: dataR2(old) })
+  const isMoved = plan.from.some((place, i) => place >= 0 && place !== i)
+  const numbers = old && isMoved ? noteColumnsByNumber(sheet, { ...old }) : null
   const lost = old ? wb.later(() => renewTable(plan, sheet, old)) : 0
   const table = old ?? wb.later(() => newTable(plan, sheet))
   query.sum = yield* writeData(plan, sheet, formats)
@@ -383,7 +388,16 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')
   const misled = readers?.(dataArea(plan)) ?? []
-  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, misled, wasChanged, isReshaped }
+  return {
+    sheet,
+    table,
+    strayed: strayed.entries + lost,
+    strayedMarks: strayed.marks,
+    misled,
+    misnumbered: numbers?.(table, plan.from) ?? [],
+    wasChanged,
+    isReshaped,
+  }
 }
 
 /** Counts of 0 aren't kept. */

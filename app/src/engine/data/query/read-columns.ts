@@ -1,6 +1,7 @@
 // Whether anything reads a single column of a table, and would show an error or other data without it.
 import { isSameName } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
+import { columnsByNumber } from '../../edit/readers/by-number.ts'
 import { mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import { shownReferences } from '../../workbook/chart-references.ts'
@@ -108,6 +109,7 @@ export function readColumns(wb: Workbook, sheet: Sheet, table: Table, names: rea
   if (names.length === 0) return []
   const named = namedColumns(wb, sheet, table)
   const shown = shownFields(wb, table.name)
+  const numbered = columnsByNumber(sheet, table)
   return names.filter(name => {
     const key = name.toLowerCase()
     const c = table.c1 + table.columns.findIndex(column => column.name === name)
@@ -115,6 +117,7 @@ export function readColumns(wb: Workbook, sheet: Sheet, table: Table, names: rea
     return (
       named.has(key) ||
       shown.has(key) ||
+      numbered.has(c) ||
       isColumnInModel(wb, table.name, name) ||
       areCellsRead(wb, sheet, { r1, c1: c, r2, c2: c })
     )

@@ -34,6 +34,7 @@ import { el } from '../../widgets/index.ts'
 import { type UndoStep, WORKBOOK } from '../../window/undo/index.ts'
 import { noLongerMatch } from '../notices/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
+import { textOfNumbers } from '../rows-columns/lines.ts'
 import { type Busy, wasStopped } from './running.ts'
 
 const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
@@ -128,7 +129,10 @@ function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string
 export function loadedOver(query: Query, loaded: Loaded): string[] {
   const changed = `Changes that were made in the data of "${query.name}" are gone: its source has replaced them. Undo brings them back.`
   const misled = noLongerMatch(loaded.misled, `the rows of "${query.name}"`)
-  return [loaded.wasChanged ? changed : null, strayedText(query, loaded), misled].filter(text => text !== null)
+  const misnumbered = textOfNumbers(loaded.misnumbered, loaded.sheet)
+  return [loaded.wasChanged ? changed : null, strayedText(query, loaded), misled, misnumbered].filter(
+    text => text !== null,
+  )
 }
 
 const operations = {

@@ -11,6 +11,7 @@ import { deleteSheetCols, deleteSheetRows } from '../../../engine/edit/tables/re
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
 import { type OutlineAxis, outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -70,22 +71,24 @@ function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
     toastOfChange(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
+/** Tells of formulas that take another column, or row, by its number than before; null without any. */
+export function textOfNumbers(misled: readonly Cell[], sheet: Sheet, axis: OutlineAxis = 'col'): string | null {
+  const [first] = misled
+  if (!first) return null
+  const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
+  const which =
+    misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
+  const line = axis === 'row' ? 'row' : 'column'
+  return `${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`
+}
+
 /**
  * Says that formulas take another column by its number, or another row, since some came or went: `from` are the cells
  * that have moved.
  */
 export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col'): void {
-  const misled = misledByNumber(sheet, from, axis)
-  const [first] = misled
-  if (!first) return
-  const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
-  const which =
-    misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
-  const line = axis === 'row' ? 'row' : 'column'
-  toastOfChange(
-    `${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`,
-    8000,
-  )
+  const text = textOfNumbers(misledByNumber(sheet, from, axis), sheet, axis)
+  if (text !== null) toastOfChange(text, 8000)
 }
 
 /** Says that two lists side by side have lost a row, of which one reads the other. */
