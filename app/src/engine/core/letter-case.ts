@@ -16,6 +16,12 @@ export function foldCase(text: string): string {
   return SECOND_FORM.test(lower) ? lower.replace(SECOND_FORMS, ch => ch.toUpperCase().toLowerCase()) : lower
 }
 
+/** Blanks at which no line breaks. They come from letters and web pages, and look like all others. */
+const OTHER_BLANKS = /[\u00a0\u2007\u202f]/g
+
+/** A text as people type it to find it: with the same blank between all words. It stays as long as it is. */
+export const withPlainBlanks = (text: string): string => text.replace(OTHER_BLANKS, ' ')
+
 /** A name in capitals that is as long as itself: "ß" stays what it is, so that the name is found again. */
 export function inCapitals(name: string): string {
   const all = name.toUpperCase()

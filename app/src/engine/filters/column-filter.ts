@@ -9,6 +9,7 @@ import {
   ORDER_TESTS,
   parseInput,
   toNum,
+  withPlainBlanks,
 } from '../core/index.ts'
 import { formatValue, showsDays } from '../format/index.ts'
 import { colorsShown } from '../rules/shown-color.ts'
@@ -63,6 +64,9 @@ function topTest({ sorted }: ColumnNumbers, top: NonNullable<FilterCriterion['to
   return top.bottom ? v => typeof v === 'number' && v <= limit : v => typeof v === 'number' && v >= limit
 }
 
+/** Texts as custom comparisons see them: they are typed, in any letter case and with plain blanks. */
+const asCompared = (text: string): string => withPlainBlanks(foldCase(text))
+
 /** A cell as custom comparisons see it. */
 type Comparison = (value: CellValue, text: string) => boolean
 
@@ -77,8 +81,8 @@ const TEXT = new Map<string, (text: string, part: string) => boolean>([
 function equals(written: string): Comparison {
   const number = decimalNumber(written.trim())
   if (number !== null) return (value, text) => isSame(value, number) || (typeof value !== 'number' && text === written)
-  const lower = foldCase(written)
-  const pattern = /[*?]/.test(written) ? wildcardRegex(written) : null
+  const lower = asCompared(written)
+  const pattern = /[*?]/.test(written) ? wildcardRegex(withPlainBlanks(written)) : null
   const typed = parseInput(written)
   const isDay = Number.isInteger(typed.value) && showsDays(typed.fmt ?? null)
   return (value, text) => {
@@ -91,7 +95,7 @@ const isSame = (value: CellValue, other: CellValue): boolean =>
   typeof value === 'number' && typeof other === 'number' && isSameNumber(value, other)
 
 function comparison(operator: string | null | undefined, written: string): Comparison {
-  const lower = foldCase(written)
+  const lower = asCompared(written)
   const holds = ORDER_TESTS.get(operator)
   if (holds) {
     // Beside a number or a date, texts such as "free" are neither more nor less.
@@ -151,7 +155,7 @@ export function columnFilter(sheet: Sheet, criterion: FilterCriterion, c: number
   }
   if (!custom) return () => true
   const test = customTest(custom, sheet.getStyle(rows.r1 + 1, c).numFmt)
-  return (value, r) => test(value, foldCase(shown(value, r)))
+  return (value, r) => test(value, asCompared(shown(value, r)))
 }
 
 /** Whether one cell passes a filter criterion. A pass over many rows makes its test once, with `columnFilter`. */

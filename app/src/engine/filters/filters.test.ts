@@ -178,6 +178,14 @@ test('custom comparisons', () => {
   assert.deepEqual(shown([45291, 45293], { custom: { op1: 'gt', v1: '1/1/2024' } }, 'm/d/yyyy'), [45293])
   // A sigma at the end of a word has another small letter.
   assert.deepEqual(shown(['οδοσήμανση', 'πόλη'], { custom: { op1: 'begins', v1: 'ΟΔΟΣ' } }), ['οδοσήμανση'])
+  const goods = ['Oak\u00a0table', 'Oak table', 'Elm table']
+  for (const [op1, v1] of [
+    ['eq', 'oak table'],
+    ['begins', 'Oak t'],
+    ['eq', 'oak t*'],
+    ['eq', 'Oak\u00a0table'],
+  ] as const)
+    assert.deepEqual(shown(goods, { custom: { op1, v1 } }), goods.slice(0, 2), v1)
   const months = [dateToSerial(2027, 12, 1), dateToSerial(2028, 1, 1)]
   assert.deepEqual(shown(months, { custom: { op1: 'ge', v1: 'Jan-28' } }, 'mmm-yy'), [months[1]])
   // The day of 1/1/2024, however it is written, and at any time.

@@ -7,6 +7,7 @@ const ITEMS = ['Ann Lee', 'Ann Ray', 'Bob', 'Cy']
 test('who searches a list to tick gets what is ticked there, with what was picked before', async () => {
   const page = await openKit()
   const cases: [name: string, ticked: string, clicks: string[], chosen: string][] = [
+    ['a blank from a web page', 'Ann Lee,Ann Ray,Bob,Cy', ['?ann\u00a0lee'], 'Ann Lee'],
     ['nothing is ticked', 'Ann Lee,Ann Ray,Bob,Cy', ['?ann'], 'Ann Lee,Ann Ray'],
     ['one of them goes', 'Ann Lee,Ann Ray,Bob,Cy', ['?ann', 'Ann Ray'], 'Ann Lee'],
     ['one of them is picked', 'Ann Lee,Ann Ray,Bob,Cy', ['?ann', '(Select All Search Results)', 'Ann Ray'], 'Ann Ray'],

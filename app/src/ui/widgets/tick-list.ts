@@ -1,5 +1,5 @@
 // A list of texts to tick, with a box to search among them.
-import { foldCase } from '../../engine/core/letter-case.ts'
+import { foldCase, withPlainBlanks } from '../../engine/core/letter-case.ts'
 import { chk, inp } from './fields.ts'
 import { el } from './index.ts'
 
@@ -8,6 +8,8 @@ const MOST_BOXES = 2000
 
 /** A text; null for blank cells, or undefined for all values that have no box. No search finds the last two. */
 export type Item = string | null | undefined
+
+const asSought = (text: string): string => withPlainBlanks(foldCase(text))
 
 export interface TickList {
   search: HTMLInputElement
@@ -33,7 +35,7 @@ export function tickList(
   /** What a search looks at, once there is one. */
   let folded: readonly string[] | null = null
   const find = (sought: string): readonly Item[] => {
-    folded ??= items.map(item => (item == null ? '' : foldCase(nameOf(item))))
+    folded ??= items.map(item => (item == null ? '' : asSought(nameOf(item))))
     const texts = folded
     return items.filter((_, i) => texts[i]!.includes(sought))
   }
@@ -57,7 +59,7 @@ export function tickList(
   }
 
   const draw = (): void => {
-    const sought = foldCase(search.value)
+    const sought = asSought(search.value)
     found = sought === '' ? items : find(sought)
     const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
     all.addEventListener('change', () => {

@@ -1,7 +1,7 @@
 // Texts that are searched for. "*" stands for any characters of a line, "?" for one of them, and "~" takes
 // the next character as it is. Of each place where a pattern fits, the longest text that it can take counts;
 // a line is read through once for it, so that no pattern makes a long text slow.
-import { foldCase } from '../../core/index.ts'
+import { foldCase, withPlainBlanks } from '../../core/index.ts'
 
 export interface SearchedText {
   what: string
@@ -85,14 +85,11 @@ export interface Finder {
   replace(text: string, by: string): string
 }
 
-/** Blanks at which no line breaks. They come from letters and web pages, and look like all others. */
-const OTHER_BLANKS = /[\u00a0\u2007\u202f]/g
-
 export function finder({ what, matchCase = false, matchEntire = false }: SearchedText): Finder {
   // Who searches for such a blank itself means no other.
-  const hasBlank = what.includes(' ') && what.search(OTHER_BLANKS) < 0
+  const hasBlank = what.includes(' ') && what === withPlainBlanks(what)
   const fold = (text: string): string => {
-    const own = hasBlank ? text.replace(OTHER_BLANKS, ' ') : text
+    const own = hasBlank ? withPlainBlanks(text) : text
     return matchCase ? own : foldCase(own)
   }
   const wanted = fold(what)

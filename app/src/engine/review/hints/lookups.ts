@@ -1,6 +1,6 @@
 // Lookups that find another entry than the one that is meant, or none: in lists that aren't sorted, that have an entry
 // twice, or have it with other blanks or as a text.
-import { addr, compareValues, foldCase, isSameText, MAX_ROWS, numberOfText } from '../../core/index.ts'
+import { addr, compareValues, foldCase, isSameText, MAX_ROWS, numberOfText, withPlainBlanks } from '../../core/index.ts'
 import { CellContext, deref1, evaluate } from '../../evaluate/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { print, someNode } from '../../parser/index.ts'
@@ -115,7 +115,8 @@ export function watchNearest(sheet: Sheet, { r1, c1, c2 }: Rect): () => Cell | n
 
 /** Whether two values read the same, though lookups tell them apart: by their blanks, or as a text and a number. */
 function readsAs(a: string | number, b: CellValue): b is string | number {
-  if (typeof a === 'string' && typeof b === 'string') return isSameText(a.trim(), b.trim())
+  if (typeof a === 'string' && typeof b === 'string')
+    return isSameText(withPlainBlanks(a).trim(), withPlainBlanks(b).trim())
   if (typeof a === 'string') return typeof b === 'number' && numberOfText(a) === b
   return typeof b === 'string' && numberOfText(b) === a
 }

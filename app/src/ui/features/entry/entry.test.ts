@@ -611,7 +611,7 @@ test('who fills a formula down that takes its list along is told how to keep it'
 })
 
 test('formulas that calculate another thing than they seem to say are told', t => {
-  const cells = ['15', "'12", '1/5/2027', '19%', 'Tom', '2.5', 'Eva ']
+  const cells = ['15', "'12", '1/5/2027', '19%', 'Tom', '2.5', 'Eva ', 'Oak\u00a0tree']
   const cases: [formula: string, said: RegExp | null][] = [
     ['=IF(10<A1<20,"in","out")', /^10<A1<20 compares TRUE or FALSE with 20\./],
     ['=(A1>1)=(A6>1)', null],
@@ -636,6 +636,7 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=COUNT(B3:B9)', null],
     ['=1.5+A4', null],
     ['=XLOOKUP("Eva",A5:A8,A5:A8)', /^"Eva" isn't found, because "Eva " in A7 has other blanks\./],
+    ['=XLOOKUP("Oak tree",A5:A8,A5:A8)', /"Oak\u00a0tree" in A8 has other blanks\./],
     ['=XLOOKUP(12,A1:A8,A1:A8,0)', /^12 isn't found, because "12" in A2 is a text\./],
     ['=VLOOKUP("15",A1:B8,1,FALSE)', /^"15" isn't found, because 15 in A1 is a number\./],
     ['=MATCH("tom",A1:A8,0)', null],
