@@ -62,12 +62,17 @@ const MINUS_BEHIND = /^\s*([1-9]\d*)-\s*$/
 /** "- 29.70", as amounts stand on printed statements. */
 const MINUS_APART = /^\s*-\s+\d+(?:,\d{3})*(?:\.\d+)?\s*$/
 
+/** Hours to take off, such as "-3:30": no cell shows times below zero. */
+const TIME_OFF = /^\s*[-−]\s*(\d{1,4}:[0-5]\d(?::[0-5]\d)?)\s*$/
+
 const typedAlone = (number: string | null): string | null => number && `For the number, type ${number}.`
 
 /** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
 function countedAs(text: string): string | null {
   const [, behind] = MINUS_BEHIND.exec(text) ?? []
   if (behind !== undefined) return `For minus ${behind}, type -${behind}.`
+  const [, hours] = TIME_OFF.exec(text) ?? []
+  if (hours !== undefined) return `Times can't be below zero: type ${hours} in another column, and subtract that one.`
   return typedAlone(MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text))
 }
 

@@ -449,6 +449,12 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     [['+49 170 123', '3', '=SUM(A1:A2)'], []],
     [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. For minus 6, type -6.']],
     [
+      ['2:30', '-3:30', '=SUM(A1:A2)'],
+      [
+        `"-3:30" in A2 is a text, which sums leave out. Times can't be below zero: type 3:30 in another column, and subtract that one.`,
+      ],
+    ],
+    [
       ['12', '- 29.70', '=SUM(A1:A2)'],
       ['"- 29.70" in A2 is a text, which sums leave out. For the number, type -29.70.'],
     ],
