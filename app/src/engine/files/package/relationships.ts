@@ -67,6 +67,22 @@ export const pathOfAddress = (address: string): string =>
 
 // ---- written relationships ----
 
+const ESCAPES: { readonly [sign: string]: string } = { '%': '%25', '#': '%23', '[': '%5B', ']': '%5D' }
+/** Scheme and host of an address, or the sign that begins a place in the workbook. */
+const START = /^(?:#|[a-z][a-z\d+.-]*:\/\/[^/?#]*)/i
+
+/**
+ * An address or place without signs that would make a file invalid: a percent sign that encodes nothing, a second "#",
+ * and brackets. Names of sheets have these signs as they are, so each percent sign of a place is one.
+ */
+export function validAddress(target: string): string {
+  const start = START.exec(target)?.[0] ?? ''
+  const rest = target.slice(start.length)
+  const end = isPlace(target) ? -1 : rest.indexOf('#')
+  const signs = isPlace(target) ? /[%#[\]]/g : /%(?![\dA-F]{2})|[#[\]]/gi
+  return start + rest.replace(signs, (sign, at: number) => (at === end ? sign : ESCAPES[sign]!))
+}
+
 interface Written {
   id: string
   type: string
@@ -86,6 +102,11 @@ export class RelationshipList {
     const id = `rId${this.list.length + 1}`
     this.list.push({ id, type: kind.includes(':') ? kind : MAIN + kind, target, external })
     return id
+  }
+
+  /** Adds one to where a link leads, as people wrote it: an address, or with "#" a place in the workbook. */
+  addLink(target: string): string {
+    return this.add('hyperlink', validAddress(target), true)
   }
 
   /** Adds one under the id that a part already names it by, unless it is there. */

@@ -430,3 +430,27 @@ test('macros of lines and groups are saved; the members of a group run it unless
     ...['line: Draw', 'plain: All', 'own: Own', 'link: ', 'deep: All', 'arrow: All'],
   ])
 })
+
+test('links of shapes lead to the same place again, whatever signs it has, and are valid addresses in files', async () => {
+  const links = ["#'Room #3 [50%]'!B7", "#'A%20B'!A1", '#Sales[Total]', 'https://example.com/a?b=%20#c']
+  const changed = new Map([
+    ['https://example.com/100%', 'https://example.com/100%25'],
+    ['https://[::1]:80/a[1]#b#c', 'https://[::1]:80/a%5B1%5D#b%23c'],
+  ])
+  const wb = new Workbook()
+  const place = { anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 50, h: 40 }
+  wb.sheets[0]!.objects = [...links, ...changed.keys()].map(link => ({
+    kind: 'shape',
+    shape: 'rect',
+    id: link,
+    link,
+    ...place,
+  }))
+  const again = (await reopened(wb)).sheets[0]!.objects as DrawingObject[]
+  assert.deepEqual(
+    again.map(o => o.link),
+    [...links, ...changed.values()],
+  )
+  const rels = (await savedParts(wb)).get('xl/drawings/_rels/drawing1.xml.rels')!
+  assert.match(rels, /Target="#'Room %233 %5B50%25%5D'!B7"/)
+})

@@ -221,7 +221,7 @@ class DrawingWriter implements DrawingWriting {
     return this.rels.add('urn:quintabel:file', `../${name}`)
   }
   addLink(target: string): string {
-    return this.rels.add('hyperlink', target, true)
+    return this.rels.addLink(target)
   }
 
   /** The element of an object whose pictures show the cells that they show now. */

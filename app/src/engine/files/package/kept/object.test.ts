@@ -291,7 +291,7 @@ test('links of shapes and pictures, also in groups, stay in the file and follow 
     '#Total',
   ])
   wb.insertRows(sheet!, 0, 1)
-  wb.renameSheet(sheet!, "Year's end")
+  wb.renameSheet(sheet!, "Year's end #1")
   const targets = async (book: Workbook): Promise<string[]> => {
     const parts = await savedParts(book)
     const rels = parts.get('xl/drawings/_rels/drawing1.xml.rels')!
@@ -301,10 +301,10 @@ test('links of shapes and pictures, also in groups, stay in the file and follow 
     )
   }
   const expected = [
-    `#'Year''s end'!A2"`,
+    `#'Year''s end %231'!A2"`,
     'https://shop.example/a?b=1&amp;c=2" TargetMode="External"',
     'mailto:ann@shop.example" TargetMode="External"',
-    `#'Year''s end'!A2"`,
+    `#'Year''s end %231'!A2"`,
     '#Total"',
   ]
   assert.deepEqual(await targets(Workbook.deserialize(structuredClone(wb.serialize()))), expected)

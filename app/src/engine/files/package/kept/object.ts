@@ -14,6 +14,7 @@ import { refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { linkOf } from '../drawing/read-objects.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
+import { validAddress } from '../relationships.ts'
 import { asBefore, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { TextEdits } from './text.ts'
@@ -126,7 +127,7 @@ export function relationshipsNow({ element, links = [] }: KeptObject, o: Drawing
   return element.rels.map(rel => {
     const own = linkOf(rel.address ?? '')
     const address = moved.get(own)
-    return own && address && address !== own ? { ...rel, address } : rel
+    return own && address && address !== own ? { ...rel, address: validAddress(address) } : rel
   })
 }
 

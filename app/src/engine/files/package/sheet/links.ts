@@ -7,6 +7,7 @@ import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
+import { validAddress } from '../relationships.ts'
 import { linkedArea } from './link-areas.ts'
 
 function targetOf({ attrs }: XmlNode, rels: Relationships): string | null {
@@ -61,7 +62,7 @@ function movedTo(target: string, { element, said = '', ...own }: KeptSheetElemen
   const [rel] = element.rels
   if (rel?.address === undefined || !fileIn(said) || fileIn(said) !== fileIn(target)) return null
   // Behind the address stands the place in the file, which the element names by itself.
-  const address = target.slice(0, target.length + rel.address.length - said.length)
+  const address = validAddress(target.slice(0, target.length + rel.address.length - said.length))
   return { ...own, said, element: { ...element, rels: [{ ...rel, address }] } }
 }
 
@@ -112,11 +113,7 @@ export const links: SheetFeature = {
       if (fitting.length < left.length) out.options.onLoss?.(LOST)
       const elements = runsOf(fitting).map(({ area, target }) => {
         const ref = encodeRange(area)
-        if (!target.startsWith('#')) {
-          // A percent sign that encodes nothing makes an address invalid.
-          const address = target.replace(/%(?![\dA-F]{2})/gi, '%25')
-          return tag('hyperlink', { ref, 'r:id': rels.add('hyperlink', address, true) })
-        }
+        if (!target.startsWith('#')) return tag('hyperlink', { ref, 'r:id': rels.addLink(target) })
         const place = target.slice(1)
         return tag('hyperlink', { ref, location: place, display: place })
       })
