@@ -67,6 +67,15 @@ test('typing goes into what is selected, or nowhere', async () => {
   }
 })
 
+test('Ctrl+Backspace leads back to the active cell and leaves what it holds', async () => {
+  await select('cell')
+  await page.evaluate(() => app.grid.scrollIntoView(500, 60))
+  await page.keyboard.press('Control+Backspace')
+  assert.equal(await page.evaluate(() => app.grid.isInSight({ r1: 0, c1: 5, r2: 0, c2: 5 })), true)
+  await page.keyboard.press('ArrowDown')
+  assert.equal((await texts())[0], 'Here')
+})
+
 test('after a row was hidden, typing goes into one that shows', async () => {
   await select('cell')
   await page.keyboard.press('Control+9')

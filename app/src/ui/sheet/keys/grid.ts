@@ -107,6 +107,8 @@ const SHORTCUTS: Shortcuts = [
   ['Shift+F7', 'thesaurus'],
   ['F7', 'spelling'],
   ['Delete', 'clearContents'],
+  // It leads back to the active cell, as in other programs; nobody who presses it means to empty the cell.
+  ['Ctrl+Backspace', ({ grid, sel: { active } }) => grid.scrollIntoView(active.r, active.c)],
   ['Backspace', beginEdit({ initial: '' })],
   ['Escape', app => void (app.grid.giveUpDrag() || endCopy(app))],
   ['ContextMenu', openMenu],
