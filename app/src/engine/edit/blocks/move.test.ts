@@ -375,6 +375,18 @@ test('the only item of a chapter counts once when it goes to another one, and it
   assert.deepEqual([valueAt(sheet, 'B1'), valueAt(sheet, 'B6'), valueAt(sheet, 'B9')], [15, 0, 15])
 })
 
+test('sums that name the records of a list group by group count the only one of a group once when it goes to another', () => {
+  const records = { A2: 'a', B2: '1', B4: '2', A5: 'a Total', B5: '=SUBTOTAL(9,B2:B4)', A6: 'b', B6: '5' }
+  const { sheet } = bookWith({ ...records, A7: 'b Total', B7: '=SUBTOTAL(9,B6:B6)' })
+  const share = (r: number): string => `=B${r}/SUM(B$2:B$4,B$6:B$6)`
+  for (const r of [2, 4, 6]) sheet.wb.setInput(sheet, r - 1, 2, share(r))
+  move(sheet, 'A6:C6', sheet, 'A3')
+  assert.deepEqual(
+    ['C2', 'C3', 'C4'].map(address => valueAt(sheet, address)),
+    [1 / 8, 5 / 8, 2 / 8],
+  )
+})
+
 test('wherever an amount of a cash book goes in it, each record calculates from its own money', () => {
   const rows = [2, 3, 4, 5, 6, 7]
   const formulas = rows.flatMap(r => [

@@ -18,6 +18,7 @@ import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
 import { hidesFormula, keepsForm } from '../locked.ts'
+import { countMovedOnce } from '../readers/totals-between.ts'
 import { type Beside, besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsToMove, moveDrawings } from './drawings.ts'
@@ -225,6 +226,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   if (around) moveColumns(around, movement)
   if (named.length > 0) from.wb.tablesChanged()
   readAgain(staying)
+  if (from === to) countMovedOnce(to, movement.target)
   putInOrder()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }

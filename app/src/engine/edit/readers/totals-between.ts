@@ -4,11 +4,12 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
 import { FIRST_WITH_K, functionNumber } from '../../core/numbered-functions.ts'
-import { holdsCell } from '../../core/rects.ts'
+import { contains, holdsCell } from '../../core/rects.ts'
 import { Matrix } from '../../core/values.ts'
-import { mapAst, moveNameAst, someNode } from '../../parser/index.ts'
+import { inOrder, mapAst, moveNameAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode, Value } from '../../types.ts'
 import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading, formulasReadingRows } from '../../workbook/indexing.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -152,6 +153,30 @@ export function joinParts(sheet: Sheet, records: Rect): void {
       return args.length < node.args.length ? { ...node, args } : null
     })
     if (now !== cell.f) wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
+  }
+}
+
+/**
+ * Has formulas that name the records of a list group by group count records once that have moved into some cells: the
+ * only one of a group may have come to stand in another group.
+ */
+export function countMovedOnce(sheet: Sheet, cells: Rect): void {
+  const mayName = withCall(mayNameParts)
+  for (const cell of formulasReading(sheet, cells)) {
+    if (!mayName(cell)) continue
+    const areaOf = (node: Node): Rect | null =>
+      node.t === 'ref' && node.kind === 'range' && sheetOf(node, cell.sheet) === sheet ? inOrder(node) : null
+    const now = mapAst(cell.f!, node => {
+      const parts = partsNamed(node)
+      const isInAnother = (part: Node): boolean => {
+        const area = areaOf(part)
+        const others = parts.flatMap(other => (other === part ? [] : (areaOf(other) ?? [])))
+        return area !== null && contains(cells, area) && others.some(other => contains(other, area))
+      }
+      const covered = parts.find(isInAnother)
+      return covered && node.t === 'fn' ? { ...node, args: node.args.filter(arg => arg !== covered) } : null
+    })
+    if (now !== cell.f) sheet.wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
   }
 }
 
