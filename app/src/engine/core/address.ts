@@ -73,3 +73,9 @@ export function quoteSheet(name: string): string {
   const bare = /^[A-Za-z_][A-Za-z0-9_.]*$/.test(own) && !/^[A-Za-z]{1,3}\d+$/.test(own)
   return bare || (own === '' && name !== '') ? name : inApostrophes(name)
 }
+
+/** The same as other programs want it in files: they take RC!A1 for damage, since RC is a cell in another notation. */
+export function quoteSheetInFile(name: string): string {
+  const isLikeCell = /^(?:\[\d+\])?(?=.)(?:R\d*)?(?:C\d*)?$/i.test(name)
+  return isLikeCell ? inApostrophes(name) : quoteSheet(name)
+}

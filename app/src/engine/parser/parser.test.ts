@@ -252,3 +252,9 @@ test('files name the table of every structured reference', () => {
   ]
   for (const [typed, file] of cases) assert.equal(printFile(parse(typed)), file)
 })
+
+test('files have sheets in quotes that are called like cells in the other notation', () => {
+  const formula = 'SUM(RC!A1:B2)+r1c1!Rate+C!A:A+Race!A1+R2D2!A1'
+  assert.equal(printFile(parse(formula)), "SUM('RC'!A1:B2)+'r1c1'!Rate+'C'!A:A+Race!A1+R2D2!A1")
+  assert.equal(print(parse(formula)), formula)
+})

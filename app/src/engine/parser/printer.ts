@@ -1,5 +1,5 @@
 // Turns formula trees into their one canonical text, which parses back into a tree of the same text.
-import { addr, colToName, isErr, numToText, quoteSheet } from '../core/index.ts'
+import { addr, colToName, isErr, numToText, quoteSheet, quoteSheetInFile } from '../core/index.ts'
 import type { CellValue, Node, RefNode, SrefNode } from '../types.ts'
 import { KEPT, keptFormula } from './kept.ts'
 import { srefToString } from './structured-reference.ts'
@@ -8,14 +8,20 @@ import { srefToString } from './structured-reference.ts'
 export interface Notation {
   /** Formulas that only keep their value are written with it. */
   withKept?: boolean
+  /** A sheet's name before "!", where it isn't written as people see it. */
+  sheet?(name: string): string
   ref(node: RefNode): string
   sref(node: SrefNode): string
 }
 
-const CANONICAL: Notation = { ref: refToString, sref: node => srefToString(node, false) }
+const CANONICAL: Notation = { ref: node => refToString(node), sref: node => srefToString(node, false) }
 /** A table's name alone would be a defined name to who reads the text. */
 const IN_RECORDS: Notation = { ...CANONICAL, withKept: true, sref: node => srefToString(node, node.isBare === true) }
-const IN_FILES: Notation = { ref: refToString, sref: node => srefToString(node, true) }
+const IN_FILES: Notation = {
+  sheet: quoteSheetInFile,
+  ref: node => refToString(node, quoteSheetInFile),
+  sref: node => srefToString(node, true),
+}
 
 /** Canonical formula text, without "=". */
 export const print = (tree: Node): string => printAs(tree, CANONICAL)
@@ -67,7 +73,7 @@ function printClose(node: Node, notation: Notation): string {
     case 'sref':
       return notation.sref(node)
     case 'name':
-      return sheetPrefix(node.sheet) + node.name
+      return sheetPrefix(node.sheet, notation.sheet) + node.name
     case 'fn':
       if (node.name === KEPT && !notation.withKept) return printKept(keptFormula(node), notation)
       return `${node.label ?? node.name}(${printArguments(node.args, notation)})`
@@ -125,11 +131,12 @@ export function constToString(v: CellValue): string {
 }
 
 /** A sheet's name with its "!", as it stands before a reference; empty without a sheet. */
-export const sheetPrefix = (sheet: string | undefined): string => (sheet === undefined ? '' : `${quoteSheet(sheet)}!`)
+export const sheetPrefix = (sheet: string | undefined, quote = quoteSheet): string =>
+  sheet === undefined ? '' : `${quote(sheet)}!`
 
 /** A1 text of a reference. */
-export function refToString(node: RefNode): string {
-  const prefix = sheetPrefix(node.sheet)
+export function refToString(node: RefNode, quote = quoteSheet): string {
+  const prefix = sheetPrefix(node.sheet, quote)
   if (node.deleted) return `${prefix}#REF!`
   const { r1, c1, r2, c2, ar1, ac1, ar2, ac2 } = node
   switch (node.kind) {

@@ -1,5 +1,5 @@
 // References of charts to the cells that they show, as texts of a file.
-import { addr, colToName, isWholeCol, quoteSheet } from '../../../core/index.ts'
+import { addr, colToName, isWholeCol, quoteSheetInFile } from '../../../core/index.ts'
 import { sameRect } from '../../../core/rects.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
@@ -28,7 +28,7 @@ function areaText(sheet: string, ref: SheetRef): string {
   const { r1, c1, r2, c2 } = ref
   const first = addr(r1, c1, true, true)
   const area = isWholeCol(ref) ? `$${colToName(c1)}:$${colToName(c2)}` : `${first}:${addr(r2, c2, true, true)}`
-  return `${quoteSheet(sheet)}!${r1 === r2 && c1 === c2 ? first : area}`
+  return `${quoteSheetInFile(sheet)}!${r1 === r2 && c1 === c2 ? first : area}`
 }
 
 /** Single cells as areas: those that follow each other down a column or along a row are one. */
@@ -58,7 +58,7 @@ export const nameHome = (sheet: Sheet, { namedOn }: SheetRef): Sheet =>
 export function pointsText(sheet: Sheet, ref: SheetRef): string {
   const area = cellsNamed(sheet.wb, ref)
   const isNamed = area?.sheet === sheet && sameRect(area, ref)
-  return isNamed ? `${quoteSheet(nameHome(sheet, ref).name)}!${ref.name}` : refText(sheet.name, ref)
+  return isNamed ? `${quoteSheetInFile(nameHome(sheet, ref).name)}!${ref.name}` : refText(sheet.name, ref)
 }
 
 /** The cells of a text: one rectangle, whole columns, or what can only be looked up in the finished workbook. */

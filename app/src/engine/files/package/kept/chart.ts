@@ -2,7 +2,7 @@
 // the chart is not edited, the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
 
-import { quoteSheet } from '../../../core/index.ts'
+import { quoteSheetInFile } from '../../../core/index.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { CX_TYPES, readChart, titleOf } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, OwnValues } from '../../../drawing/records.ts'
@@ -497,7 +497,7 @@ function asNow(
       edits.replace(inside.from, inside.to, sheet ? esc(pointsText(sheet, named)) : '#REF!')
     } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
       // A name stands behind that of any sheet; this one is called otherwise now.
-      edits.replace(inside.from, inside.to, esc(`${quoteSheet(nameHome(sheet ?? home, named).name)}!${range}`))
+      edits.replace(inside.from, inside.to, esc(`${quoteSheetInFile(nameHome(sheet ?? home, named).name)}!${range}`))
     }
     // What a pivot table showed first stands beside cells that may hold something else.
     if (!sheet || isOwn) continue

@@ -1,5 +1,5 @@
 // Sparklines. Files keep them in groups that share a look, in an extension.
-import { addr, quoteSheet } from '../../../core/index.ts'
+import { addr, quoteSheetInFile } from '../../../core/index.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { Sparkline } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
@@ -58,7 +58,7 @@ function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string 
   }
   const cellsXml = (ref: SheetRef): string => {
     const from = sheetOfRef(sheet, ref)
-    return tag('xm:f', {}, escText(from ? `${quoteSheet(from.name)}!${encodeRange(ref)}` : '#REF!'))
+    return tag('xm:f', {}, escText(from ? `${quoteSheetInFile(from.name)}!${encodeRange(ref)}` : '#REF!'))
   }
   const lines = group.map(({ r, c, src }) => tag('x14:sparkline', {}, cellsXml(src) + tag('xm:sqref', {}, addr(r, c))))
   const list = (dates ? cellsXml(dates) : '') + tag('x14:sparklines', {}, lines.join(''))
