@@ -170,7 +170,7 @@ test('sheets are renamed, deleted and copied with everything that names them', (
   const copy = wb.copySheet(data)
   assert.deepEqual([copy.name, wb.getName('Rate', copy)?.sheet, copy.getValue(0, 0)], ['Q1 Sales (2)', copy, 7])
   assert.throws(() => wb.renameSheet(copy, 'SHEET1'), /already taken/)
-  assert.throws(() => wb.renameSheet(copy, 'a/b'), /cannot contain/)
+  for (const name of ['a/b', 'a\tb']) assert.throws(() => wb.renameSheet(copy, name), /cannot contain/)
 
   wb.deleteSheet(data)
   assert.equal(first.getCell(0, 0)!.input, "='Q1 Sales'!#REF!+'Q1 Sales'!#REF!")

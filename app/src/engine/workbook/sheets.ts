@@ -28,6 +28,8 @@ const MAX_NAME = 31
 export function validSheetName(name: string): string | null {
   if (name === '' || name.length > MAX_NAME) return 'Sheet names must be 1-31 characters long.'
   if (/[\\/?*[\]:]/.test(name)) return 'Sheet names cannot contain \\ / ? * [ ] :'
+  // Other programs take such a file for damaged.
+  if (/\p{Cc}/u.test(name)) return 'Sheet names cannot contain tabs or line breaks.'
   if (name.startsWith("'") || name.endsWith("'")) return 'Sheet names cannot start or end with an apostrophe.'
   return null
 }

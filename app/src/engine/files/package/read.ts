@@ -343,7 +343,7 @@ export function renameUnusable(wb: Workbook, remarks: Set<string>): void {
     if (wb.validSheetName(name) === null) continue
     const cleaned =
       name
-        .replace(/[\\/?*[\]:]/g, '_')
+        .replace(/[\\/?*[\]:\p{Cc}]/gu, '_')
         .slice(0, 31)
         .replace(/^'+|'+$/g, '') || 'Sheet'
     let usable = cleaned

@@ -169,7 +169,8 @@ function listenToDrags(app: App, strip: HTMLElement, bar: HTMLElement): void {
 
 /** Gives a sheet a name that was typed; false when it can't be one, which the user is told if they asked. */
 function rename(app: App, uid: number, text: string, isAside = false): boolean {
-  const name = text.trim()
+  // A name that was copied from several cells has tabs.
+  const name = text.trim().replace(/\p{Cc}+/gu, ' ')
   const sheet = app.wb.sheetByUid(uid)
   if (!sheet || name === '' || name === sheet.name) return true
   try {
