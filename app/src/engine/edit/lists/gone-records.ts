@@ -141,6 +141,25 @@ function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, 
 const repeatsAmount = (sheet: Sheet, cell: Cell, row: number): boolean =>
   isSum(cell.f!) && readsOnlyOwn(cell) && isSingle(cell) && typeof sheet.getCell(row, cell.c)?.value === 'number'
 
+/**
+ * The number of a record that repeats the one before it, such as a price, when that was typed anew in the rows that go:
+ * the next one that is left may have another.
+ */
+function asRepeated(
+  sheet: Sheet,
+  tree: Node,
+  [r1, r2]: readonly [number, number],
+  near: number,
+  c: number,
+): Node | null {
+  if (tree.t !== 'ref' || tree.c1 !== c) return null
+  const isTyped = numbersFrom(r1, r2).some(
+    r => typeof sheet.getCell(r, c)?.value === 'number' && !sheet.getCell(r, c)?.f,
+  )
+  const value = isTyped ? sheet.getValue(near, c) : null
+  return typeof value === 'number' ? { t: 'num', v: value } : null
+}
+
 /** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */
 function without(
   sheet: Sheet,
@@ -161,6 +180,8 @@ function without(
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
+  const kept = asRepeated(sheet, tree, [r1, r2], near, c)
+  if (kept) return kept
   const read = columnsRead(tree, near)
   const next = nextRecord(sheet, far, c, by > 0 ? -1 : 1, records)
   // Chapters of a list may begin each with a text of their own.

@@ -464,6 +464,16 @@ test('the total of a chapter that loses its only record is not that of the chapt
   }
 })
 
+test('records that repeat a price keep it when the one goes where it was typed', () => {
+  const app = appWithRows('Item|Price', 'a|2.5', 'b|=B2', 'c|3', 'd|=B4', 'e|=B5', 'f|=B6')
+  app.selectCell(3, 0)
+  app.deleteRows()
+  assert.deepEqual(
+    [1, 2, 3, 4, 5].map(r => app.sheet.getValue(r, 1)),
+    [2.5, 2.5, 3, 3, 3],
+  )
+})
+
 test('deleting rows spares those that a filter hides', () => {
   const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
   app.sheet.filteredRows.add(2)
