@@ -196,14 +196,21 @@ function readSection(text: string): SectionCode & { starts: readonly number[] } 
 }
 export const tokenizeSection: (text: string) => SectionCode = readSection
 
-/** Puts the units of a section in quotes. */
+/** Letters that print themselves behind digits. */
+const UNIT = /[\p{L}0\]]/u
+/** The same in dates, where some letters mean years, eras or weekdays in other programs, and Chinese ones the half day. */
+const DATE_SIGN = /^[^abegnr]*[a-z\]][^abegnr]*$/i
+
+/** Puts the units of a section in quotes, and what prints itself in a date, such as the T in yyyy-mm-ddThh:mm. */
 function quoteUnits(text: string): string {
   const { tokens, starts } = readSection(text)
-  if (!tokens.some(isPlace) || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return text
+  const isDate = tokens.some(t => t.k === 'date' || t.k === 'elapsed')
+  if (!isDate && !tokens.some(isPlace)) return text
+  const wanted = isDate ? DATE_SIGN : UNIT
   let quoted = text.slice(0, starts[0])
   let unit = ''
   const endUnit = (): void => {
-    quoted += /[\p{L}0]/u.test(unit) ? `"${unit}"` : unit
+    quoted += wanted.test(unit) ? `"${unit}"` : unit
     unit = ''
   }
   for (const [i, token] of tokens.entries()) {
@@ -218,8 +225,11 @@ function quoteUnits(text: string): string {
   return quoted
 }
 
-/** A text whose last quote is missing goes on to the end. */
-const withLastQuote = (code: string): string => (code.replaceAll(/\\.|"[^"]*"/g, '').includes('"') ? `${code}"` : code)
+/** A text or colour whose last quote or bracket is missing goes on to the end. */
+function withLastSign(code: string): string {
+  const bare = code.replaceAll(/\\.|"[^"]*"/g, '')
+  return bare.includes('"') ? `${code}"` : /\[[^\]]*$/.test(bare) ? `${code}]` : code
+}
 
 /** A code with its units in quotes, as other programs want them: 0.0 "mm" for 0.0 mm or 0.0 "mm. */
-export const withQuotedUnits = (code: string): string => splitSections(withLastQuote(code)).map(quoteUnits).join(';')
+export const withQuotedUnits = (code: string): string => splitSections(withLastSign(code)).map(quoteUnits).join(';')

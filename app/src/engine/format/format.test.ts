@@ -97,6 +97,10 @@ test('letters behind digits are a unit', () => {
     ['0.0E+0 Hz', '1.2E+4 Hz', '0.0E+0 "Hz"'],
     ['yyyy-mm-dd', '1933-10-18', 'yyyy-mm-dd'],
     ['mm:ss.0', '16:19.2', 'mm:ss.0'],
+    ['yyyy-mm-ddThh:mm', '1933-10-18T16:16', 'yyyy-mm-dd"T"hh:mm'],
+    ['[$-411]ggge.m.d', 'ggge.10.18', '[$-411]ggge.m.d'],
+    ['(0]', '(12346]', '(0"]"'],
+    ['0[Red', '12346', '0[Red]'],
   ]
   for (const [code, text, quoted] of cases) {
     assert.equal(formatValue(12345.678, code).text, text, code)
