@@ -24,9 +24,12 @@ export interface TypedEntry {
 /** Texts in a formula, and the ranges above its cell, or beside it. */
 const ABOVE = /"[^"]*"|\bR\[(-\d+)\](C(?:\[-?\d+\]|\d*):R\[(-\d+)\])/g
 const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[(-\d+)\])/g
+/** Texts in a formula, and the ranges right above its cell. */
+const OWN_ABOVE = /"[^"]*"|\bR\[(-\d+)\]C:R\[-1\]C(?![[\d])/g
 /** Stands for a distance that the macro counts; no formula has such characters. */
 const ROW = '\u0001'
 const COLUMN = '\u0002'
+const TOP = '\u0003'
 
 /**
  * A formula at the end of the data, such as their total: it reads them from where they begin, however many there are.
@@ -48,20 +51,41 @@ function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
         by && isWhole(to, c, right) ? `${row}C[${COLUMN}${c + 1 + Number(by)}]${rest}` : whole,
       )
 }
+/**
+ * The same where places are counted from the active cell: the macro finds the first of the filled cells above, and
+ * leaves out as many headings as the formula does.
+ */
+function fromTop(formula: string, { sheet, at }: RecordedStep, { r, c }: CellPos): string {
+  const isFilled = (row: number): boolean => sheet.getCell(row, c)?.hasInput === true
+  if (endOf(at, 'row') === null || !isFilled(r - 1)) return formula
+  let top = r - 1
+  while (isFilled(top - 1)) top--
+  if (top === r - 1) return formula
+  return formula.replace(OWN_ABOVE, (whole, by) => {
+    const headings = r + Number(by) - top
+    return by && headings >= 0 ? whole.replace(by, `${TOP}${headings}`) : whole
+  })
+}
 /** The literal of such a formula, with what the macro counts. */
 const counted = (literal: string): string =>
   literal
+    .replace(new RegExp(`${TOP}(\\d+)`, 'g'), (_, headings) => {
+      const first = `ActiveCell.Offset(-1, 0).End(xlUp).Row${headings === '0' ? '' : ` + ${headings}`}`
+      return `" & ${first} - ActiveCell.Row & "`
+    })
     .replace(new RegExp(`${ROW}(\\d+)`, 'g'), '" & $1 - ActiveCell.Row & "')
     .replace(new RegExp(`${COLUMN}(\\d+)`, 'g'), '" & $1 - ActiveCell.Column & "')
 
 /** The text that gives a cell the same when a macro enters it: formulas as they were understood. */
-function enteredText({ sheet, at, relative }: RecordedStep, { home, text, isPicked, fills }: TypedEntry): string {
+function enteredText(step: RecordedStep, { home, text, isPicked, fills }: TypedEntry): string {
+  const { sheet, at, relative } = step
   const { r, c } = home
   const cell = sheet.getCell(r, c)
   const input = String(cell?.input ?? text)
   if (cell?.formula && input.startsWith('=')) {
     const formula = toR1C1(input, r, c)
-    return relative || fills ? formula : fromFirst(formula, at, home)
+    if (fills) return formula
+    return relative ? fromTop(formula, step, home) : fromFirst(formula, at, home)
   }
   // Among texts like it, an entry stays one: the macro says so with an apostrophe.
   return isPicked || input === `'${text}` ? input : text

@@ -472,6 +472,19 @@ const NEXT_WEEK: readonly (readonly [
     { A2: 'Oil', A5: 'Pen' },
   ],
   [
+    'a total of all that stands above it, counted from the active cell',
+    [
+      app => app.toggleRelRefs(),
+      app => app.jumpEdge(1, 0),
+      app => app.moveActive(1, 0),
+      app => enter(app, '=COUNTA(A2:A5)'),
+    ],
+    [
+      'ActiveCell.FormulaR1C1 = "=COUNTA(R[" & ActiveCell.Offset(-1, 0).End(xlUp).Row + 1 - ActiveCell.Row & "]C:R[-1]C)"',
+    ],
+    { B8: 6 },
+  ],
+  [
     'the list that a sort found by itself',
     [app => select(app, 'C3'), app => app.sortQuick(1)],
     ['Range("A1").CurrentRegion.Sort Key1:=Range("C1"), Order1:=xlAscending, Header:=xlYes'],
