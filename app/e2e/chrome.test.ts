@@ -39,6 +39,8 @@ before(async () => {
       W2: '2',
       X1: '=SUMIF(T1:T2,W1,U1:U2)',
       X2: '=SUMIF(T1:T2,W2,U1:U2)',
+      Y1: '1',
+      Z1: '=SUMIFS(U2:U3,T2:T3,">="&Y1,T2:T3,"<"&Y1+5)',
     }
     app.wb.batch(() => {
       for (const [address, input] of Object.entries(inputs)) {
@@ -76,6 +78,7 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],
     // What SUMIF finds for the cells beside it is no total of these.
     ['W1:X2', 'Average: 8.25|Count: 4|Sum: 33'],
+    ['Y1:Z1', 'Average: 10.5|Count: 2|Sum: 21'],
     ['U1:X2', 'Average: 10.5|Count: 6|Sum: 63 (33 without totals)'],
     // No date is that late.
     ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],

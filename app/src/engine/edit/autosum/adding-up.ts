@@ -3,10 +3,9 @@
 import { isErr } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isSum, totalsAcross, totalsAmong } from '../lists/totals.ts'
+import { addedOfRow, isSum, totalsAcross, totalsAmong } from '../lists/totals.ts'
 import { Line } from './line.ts'
 
 /** The cells that a total adds up. */
@@ -129,12 +128,9 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
 
 /** Whether a formula, as in one of its cells, adds up others of its row between two columns. */
 function addsUpRow(cell: Cell, { c1, c2 }: Rect): boolean {
-  const { sheet, r, c, f } = cell
+  const { c, f } = cell
   if (!f || !isSum(f)) return false
-  const read = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= r && r <= rect.r2)
-  // SUMIF adds up whole columns: the cell beside it only says for what.
-  const columns = read.filter(rect => rect.r1 < rect.r2)
-  const own = columns.length > 0 ? columns : read
+  const own = addedOfRow(cell)
   const width = own.reduce((cells, rect) => cells + rect.c2 - rect.c1 + 1, 0)
   return width > 1 && own.some(rect => rect.c1 <= c2 && rect.c2 >= c1 && (rect.c1 !== c || rect.c2 !== c))
 }

@@ -127,6 +127,18 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
 export const readHere = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === cell.sheet)
 
 /**
+ * What a formula adds up of its own row. One that adds up columns, here or elsewhere, as SUMIFS does, reads the cells
+ * beside it only to know which records are meant.
+ */
+export function addedOfRow(cell: Cell): Rect[] {
+  const read = rectsRead(cell)
+  const columns = read.filter(({ r1, r2 }) => r1 < r2)
+  return (columns.length > 0 ? columns : read).filter(
+    area => area.sheet === cell.sheet && area.r1 <= cell.r && cell.r <= area.r2,
+  )
+}
+
+/**
  * Whether a row has only texts and what formulas make of rows above. Records have numbers, or formulas that read them.
  */
 const isResult = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
@@ -275,10 +287,8 @@ const repeatsAcross = ({ sheet, r, c, f }: Cell, right: 1 | -1): boolean => {
 
 /** The columns among some numbers of a row that add up others of them, as quarters do months; ascending. */
 export function totalsAcross(sheet: Sheet, numbers: Rect): number[] {
-  const readsOwnRow = (cell: Cell): boolean => {
-    const own = readHere(cell).filter(({ r1, r2 }) => r1 <= cell.r && cell.r <= r2)
-    return own.reduce((cells, { c1, c2 }) => cells + c2 - c1 + 1, 0) > 1
-  }
+  const readsOwnRow = (cell: Cell): boolean =>
+    addedOfRow(cell).reduce((cells, { c1, c2 }) => cells + c2 - c1 + 1, 0) > 1
   return cellsIn(sheet, numbers)
     .filter(
       cell => cell.f && tellsOfMany(cell.f) && !repeatsAcross(cell, 1) && !repeatsAcross(cell, -1) && readsOwnRow(cell),
