@@ -18,6 +18,12 @@ import { runsByRows, seriesOfSource, sourceRange } from './series.ts'
 /** Types that show bars without an axis of numbers beside them. */
 const NEEDS_LABELS: readonly ChartType[] = ['funnel', 'waterfall']
 
+/**
+ * Types that make other series of the same cells. Points by two numbers read the first column as numbers, all others as
+ * names; histograms count several columns together.
+ */
+const READS_OTHERWISE: readonly ChartType[] = ['scatter', 'histogram']
+
 /** A series without what only combinations know. */
 function plain({ kind, axis, ...series }: ChartSeries): ChartSeries {
   return series
@@ -63,9 +69,8 @@ export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number):
 /** Shows a chart in another way; `home` is the sheet that it lies on. */
 export function changeType(chart: Chart, type: ChartType, sub: string, home: Sheet): void {
   const before = chart.type
-  const crosses = (before === 'scatter') !== (type === 'scatter')
+  const crosses = before !== type && (READS_OTHERWISE.includes(before) || READS_OTHERWISE.includes(type))
   const range = crosses ? sourceRange(chart) : null
-  // Points by two numbers read the first column as numbers, all others as names.
   const made = range && seriesOfSource(home, range, { type, byRows: runsByRows(chart) })
   if (made) changeSeries(chart, home, made.series)
   chart.type = type

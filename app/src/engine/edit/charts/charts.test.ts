@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, parseArea } from '../../core/index.ts'
+import { readChart } from '../../drawing/chart/index.ts'
 import type { ChartType } from '../../drawing/records.ts'
 import { Workbook } from '../../index.ts'
+import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Rect } from '../../types.ts'
 import { chartOf, sheetWith } from './chart-fixture.ts'
-import { cellsAround, chosenChart, recommendedChart, seriesFromRange, sourceRange } from './index.ts'
+import { cellsAround, changeType, chosenChart, recommendedChart, seriesFromRange, sourceRange } from './index.ts'
 
 const SALES = ['Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar||15', 'Apr|20|25']
 
@@ -49,6 +51,30 @@ test('series come from a block of cells as people mean it', () => {
     const letter = (c: number): string => String.fromCharCode(65 + c)
     assert.equal(cat ? `${letter(cat.c1)}${cat.r1 + 1}:${letter(cat.c2)}${cat.r2 + 1}` : null, categories, rows[0])
   }
+})
+
+test('a histogram counts all columns of one kind', () => {
+  const parts = ['Sample|Part 1|Part 2|Part 3', '1|4|5|6', '2|5|6|7', '3|4|5|7']
+  const cases: [rows: string[], values: Rect][] = [
+    [parts, { r1: 1, c1: 1, r2: 3, c2: 3 }],
+    [['4|5', '5|6', '4|7'], { r1: 0, c1: 0, r2: 2, c2: 1 }],
+    // Ages and incomes have nothing to do with each other.
+    [['Age|Income', '34|5200', '51|4100', '29|3900'], { r1: 1, c1: 0, r2: 3, c2: 0 }],
+  ]
+  for (const [rows, values] of cases) {
+    const { sheet, rect } = sheetWith(...rows)
+    assert.deepEqual(chartOf(sheet, rect, 'histogram', 'plain').series[0]?.val, values, rows[0])
+  }
+  const { sheet, rect } = sheetWith(...parts)
+  const chart = chartOf(sheet, rect, 'column', 'clustered')
+  const columns = structuredClone(chart.series)
+  changeType(chart, 'histogram', 'plain', sheet)
+  assert.deepEqual(
+    readChart(chart, sheet, DEFAULT_THEME).series.map(({ values }) => [...values]),
+    [[4, 5, 6, 5, 6, 7, 4, 5, 7]],
+  )
+  changeType(chart, 'column', 'clustered', sheet)
+  assert.partialDeepStrictEqual(chart.series, columns)
 })
 
 test('a chart without a source range finds it in its series, when these fill a block', () => {

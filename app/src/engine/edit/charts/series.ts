@@ -133,6 +133,19 @@ function shownOf(sheet: Sheet, all: readonly ChartSeries[], byRows: boolean): Ra
   return { series, byRows, title, leftOut: all.length - series.length }
 }
 
+/**
+ * What a histogram counts. The columns of one kind, such as the five parts of each sample, are one series: as several
+ * ones all but the first would be missing.
+ */
+function counted(sheet: Sheet, series: ChartSeries[]): ChartSeries[] {
+  const values = series.flatMap(({ val }) => (val ? [val] : []))
+  if (values.length < 2) return series
+  const whole = rectAround(values)
+  const kinds = new Set(series.map(({ name }) => (name && 'r1' in name ? kindOfHeading(sheet, name) : '')))
+  const isBlock = values.reduce((sum, val) => sum + areaOf(val), 0) === areaOf(whole)
+  return kinds.size === 1 && isBlock ? [{ name: null, cat: null, val: whole }] : series
+}
+
 /** The series of a block, or those of its rows or columns that are meant. */
 function allSeries(
   sheet: Sheet,
@@ -168,7 +181,7 @@ function allSeries(
       : [across && { ...across, c1: val.c1, c2: val.c1 }, down && { ...down }]
     return { name, cat, val }
   })
-  return { series, byRows }
+  return { series: type === 'histogram' ? counted(sheet, series) : series, byRows }
 }
 
 /** The series of a block of cells, as references on its sheet. */

@@ -220,6 +220,13 @@ test('charts of all kinds keep values that no cells have, with all levels of nam
   }
 })
 
+test('a histogram counts several columns also after it was in a package', async () => {
+  const val = { r1: 1, c1: 1, r2: 3, c2: 2 }
+  const { series } = await back('histogram', 'plain', chart => void (chart.series = [{ name: null, cat: null, val }]))
+  assert.equal(series.length, 1)
+  assert.partialDeepStrictEqual(series[0]!.val, val)
+})
+
 test('points keep their marks in a package', async () => {
   const marker = { shape: 'diamond', size: 12 } as const
   for (const [type, sub] of [
