@@ -478,7 +478,7 @@ test('what other programs would take for damage is not written, and the person i
     [KEY(1, 0), `https://example.com/${'a'.repeat(3000)}`],
     [KEY(2, 0), 'https://example.com/100%'],
   ])
-  sheet.pageSetup = { footer: '&'.repeat(200) }
+  sheet.pageSetup = { footer: '&'.repeat(200), scale: 72.5 }
   wb.deleteSheet(gone)
   const losses = new Set<string>()
   const parts = await savedParts(wb, { onLoss: sentence => losses.add(sentence) })
@@ -492,6 +492,7 @@ test('what other programs would take for damage is not written, and the person i
   ])
   assert.match(xml, /<dataValidations count="1"><dataValidation [^>]*imeMode="hiragana"/)
   assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
+  assert.match(xml, /<pageSetup [^>]*scale="73"/)
   assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })
 

@@ -1,6 +1,7 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { clamp } from '../../../core/numbers.ts'
 import { inApostrophes } from '../../../core/texts.ts'
 import { escText, kid, kids, parse, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
@@ -93,6 +94,9 @@ function headerXml({ header, footer }: HeaderTexts): string {
   return texts ? tag('headerFooter', {}, texts) : ''
 }
 
+/** Files hold whole numbers within limits where macros may have set others. */
+const wholeWithin = (value: number, low: number, high: number): number => Math.round(clamp(value, low, high))
+
 /** The elements of a page setup; the caller places them. */
 export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
   const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, fittedScale, scale, firstPage } = setup
@@ -112,9 +116,9 @@ export function printParts(setup: PageSetup): { options: string; margins: string
     margins: tag('pageMargins', { left, right, top, bottom, header, footer }),
     setup: tag('pageSetup', {
       paperSize: PAPER_ID.get(setup.paper) ?? 1,
-      scale: fits ? (fittedScale ?? undefined) : scale && scale !== 100 ? scale : undefined,
-      fitToWidth: fits ? String(fitWide ?? 0) : undefined,
-      fitToHeight: fits ? String(fitTall ?? 0) : undefined,
+      scale: fits ? (fittedScale ?? undefined) : scale && scale !== 100 ? wholeWithin(scale, 10, 400) : undefined,
+      fitToWidth: fits ? String(wholeWithin(fitWide ?? 0, 0, MOST_PAGES)) : undefined,
+      fitToHeight: fits ? String(wholeWithin(fitTall ?? 0, 0, MOST_PAGES)) : undefined,
       pageOrder: setup.order === 'over' ? 'overThenDown' : undefined,
       orientation: setup.landscape ? 'landscape' : 'portrait',
       blackAndWhite: setup.blackWhite,
