@@ -6,6 +6,8 @@ export const numbersFrom = (first: number, last: number): number[] =>
 
 /** A number brought within limits. */
 export const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
+/** The same as a whole number: macros may have set others where files hold none. */
+export const wholeWithin = (value: number, low: number, high: number): number => Math.round(clamp(value, low, high))
 
 /**
  * A number rounded to 15 significant digits, ties away from zero; what "+", "-", SUM and the

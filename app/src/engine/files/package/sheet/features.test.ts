@@ -479,6 +479,8 @@ test('what other programs would take for damage is not written, and the person i
     [KEY(2, 0), 'https://example.com/100%'],
   ])
   sheet.pageSetup = { footer: '&'.repeat(200), scale: 72.5 }
+  sheet.zoom = 82.5
+  wb.setStyle(sheet, 0, 0, { rotate: 33.3 })
   wb.deleteSheet(gone)
   const losses = new Set<string>()
   const parts = await savedParts(wb, { onLoss: sentence => losses.add(sentence) })
@@ -492,7 +494,8 @@ test('what other programs would take for damage is not written, and the person i
   ])
   assert.match(xml, /<dataValidations count="1"><dataValidation [^>]*imeMode="hiragana"/)
   assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
-  assert.match(xml, /<pageSetup [^>]*scale="73"/)
+  assert.match(xml, /zoomScale="83" zoomScaleNormal="83".*<pageSetup [^>]*scale="73"/s)
+  assert.match(parts.get('xl/styles.xml')!, /textRotation="33"/)
   assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })
 

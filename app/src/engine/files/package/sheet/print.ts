@@ -1,7 +1,7 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { clamp } from '../../../core/numbers.ts'
+import { clamp, wholeWithin } from '../../../core/numbers.ts'
 import { inApostrophes } from '../../../core/texts.ts'
 import { escText, kid, kids, parse, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
@@ -32,6 +32,7 @@ const pagesOf = (text: string | undefined): number | null =>
 
 /** Inches. */
 const WIDEST_MARGIN = 49
+const inches = (margin: number): number => clamp(margin, 0, WIDEST_MARGIN)
 
 function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRecord {
   const setup: ForeignRecord = {}
@@ -94,9 +95,6 @@ function headerXml({ header, footer }: HeaderTexts): string {
   return texts ? tag('headerFooter', {}, texts) : ''
 }
 
-/** Files hold whole numbers within limits where macros may have set others. */
-const wholeWithin = (value: number, low: number, high: number): number => Math.round(clamp(value, low, high))
-
 /** The elements of a page setup; the caller places them. */
 export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
   const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, fittedScale, scale, firstPage } = setup
@@ -113,7 +111,14 @@ export function printParts(setup: PageSetup): { options: string; margins: string
             gridLines: gridlines,
           })
         : '',
-    margins: tag('pageMargins', { left, right, top, bottom, header, footer }),
+    margins: tag('pageMargins', {
+      left: inches(left),
+      right: inches(right),
+      top: inches(top),
+      bottom: inches(bottom),
+      header: inches(header),
+      footer: inches(footer),
+    }),
     setup: tag('pageSetup', {
       paperSize: PAPER_ID.get(setup.paper) ?? 1,
       scale: fits ? (fittedScale ?? undefined) : scale && scale !== 100 ? wholeWithin(scale, 10, 400) : undefined,

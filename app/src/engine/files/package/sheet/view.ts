@@ -1,6 +1,7 @@
 // The sheet's own properties, and how its window shows it: gridlines, zoom, frozen and split panes, its place and
 // its selection.
 import { addr } from '../../../core/index.ts'
+import { wholeWithin } from '../../../core/numbers.ts'
 import { kid, kids, parse, tag, type XmlAttributes, type XmlNode } from '../../../core/xml.ts'
 import type { Rect } from '../../../types.ts'
 import type { KeptSheet } from '../../../workbook/kept.ts'
@@ -199,7 +200,7 @@ function paneOf({ freeze, split, view, kept }: Sheet): Pane | null {
 
 function viewsXml({ sheet, index, out }: SheetWriting): string {
   const { zoom, showGrid, showHeadings, uid } = sheet
-  const zoomed = zoom && zoom !== 100 ? zoom : undefined
+  const zoomed = zoom && zoom !== 100 ? wholeWithin(zoom, 10, 400) : undefined
   const pane = paneOf(sheet)
   const selection = out.options.selections?.get(uid) ?? savedSelection(sheet)
   const active = addr(selection?.active.r ?? 0, selection?.active.c ?? 0)

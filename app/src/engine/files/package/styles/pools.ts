@@ -1,6 +1,7 @@
 // The styles part as it is written: every font, fill, border and format stands in its table once, in
 // the order of first use, and everything else refers to it by its place.
 
+import { clamp, wholeWithin } from '../../../core/numbers.ts'
 import { HDR, tag, type XmlAttributes } from '../../../core/xml.ts'
 import { splitSections, withQuotedUnits } from '../../../format/code.ts'
 import { shownBorders } from '../../../rules/shown-style.ts'
@@ -54,8 +55,6 @@ const borderXml = ({ l, r, t, b, dd, du }: Borders): string =>
     edgeXml('left', l) + edgeXml('right', r) + edgeXml('top', t) + edgeXml('bottom', b) + edgeXml('diagonal', dd ?? du),
   )
 
-const within = (value: number, least: number, most: number): number => Math.min(Math.max(value, least), most)
-
 /** What files can hold of a number format, besides which programs take the file for damaged. */
 function fittingFormat(code: string): string | undefined {
   const sections = splitSections(code)
@@ -71,8 +70,8 @@ function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): X
     vertical: vAlign === 'middle' ? 'center' : vAlign,
     wrapText: wrap,
     shrinkToFit: shrink,
-    indent: indent ? within(indent, 0, 250) : undefined,
-    textRotation: rotate ? rotationOf(rotate === 255 ? rotate : within(rotate, -90, 90)) : undefined,
+    indent: indent ? wholeWithin(indent, 0, 250) : undefined,
+    textRotation: rotate ? rotationOf(rotate === 255 ? rotate : wholeWithin(rotate, -90, 90)) : undefined,
   }
 }
 
@@ -237,7 +236,7 @@ export class StylePools {
         (strike ? '<strike/>' : '') +
         (underline ? tag('u', { val: line }) : '') +
         (sup || sub ? tag('vertAlign', { val: sup ? 'superscript' : 'subscript' }) : '') +
-        tag('sz', { val: within(size ?? DEFAULT_SIZE, 1, 409) }) +
+        tag('sz', { val: clamp(size ?? DEFAULT_SIZE, 1, 409) }) +
         (color ? colored('color', color) : tag('color', { theme: 1 })) +
         tag('name', { val: (font ?? this.minorFont).slice(0, 31) }) +
         tag('family', { val: 2 }) +
