@@ -10,6 +10,7 @@ import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import { contentLines } from './contents.ts'
+import { firstAbove } from './entries.ts'
 import { formatLines } from './formats.ts'
 import {
   clearFilterLines,
@@ -157,7 +158,7 @@ const selectedRows = (more: number): string =>
   `Selection.Rows.Count${more === 0 ? '' : more > 0 ? ` + ${more}` : ` - ${-more}`}`
 
 /** Totals below cells whose end the data decide: next week's list is longer, and they come below that. */
-const totalLines: Lines = ({ at, sheet, rects }) => {
+const totalLines: Lines = ({ at, sheet, rects, relative }) => {
   const [selected, ...others] = at.ranges
   if (!selected || others.length > 0) return null
   const { r1, r2, c1 } = selected
@@ -175,6 +176,16 @@ const totalLines: Lines = ({ at, sheet, rects }) => {
     return [`With ${BELOW_ALL}`, ...lines, 'End With']
   }
   if (isFixed(at) || totals.some(({ r }) => r < r2)) return null
+  // Totals in the selected cells themselves read what stands above those.
+  if (totals.some(({ r, way }) => r + way < r1)) {
+    if (r1 !== r2) return null
+    const lines = totals.map(({ r, c, way, write }) => {
+      const cell = `Selection.Cells(1, ${c - c1 + 1})`
+      const first = relative ? firstAbove(sheet, { r, c }, r + way, cell) : `${r + way + 1}`
+      return first === null ? null : `${cell}.FormulaR1C1 = ${write(`${first} - Selection.Row`)}`
+    })
+    return lines.includes(null) ? null : lines.filter(line => line !== null)
+  }
   return totals.map(({ r, c, way, write }) => {
     const cell = `Selection.Cells(${selectedRows(r - r2)}, ${c - c1 + 1})`
     return `${cell}.FormulaR1C1 = ${write(`-(${selectedRows(-way - (r2 - r1 + 1))})`)}`

@@ -3,6 +3,7 @@ import { isWholeCol, isWholeRow } from '../../../../engine/core/rects.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import { dataR1, dataR2 } from '../../../../engine/tables/index.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import { differences } from '../changed-cells.ts'
 import { tableNamed, tablesAfterEntry } from './lists.ts'
 import { endOf, type Place } from './script.ts'
@@ -51,28 +52,35 @@ function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
         by && isWhole(to, c, right) ? `${row}C[${COLUMN}${c + 1 + Number(by)}]${rest}` : whole,
       )
 }
-/**
- * The same where places are counted from the active cell: the macro finds the first of the filled cells above, and
- * leaves out as many headings as the formula does.
- */
-function fromTop(formula: string, { sheet, at }: RecordedStep, { r, c }: CellPos): string {
+/** The first of the filled cells right above one, where a macro finds it by End(xlUp); null where that leads elsewhere. */
+function topAbove(sheet: Sheet, { r, c }: CellPos): number | null {
   const isFilled = (row: number): boolean => sheet.getCell(row, c)?.hasInput === true
-  if (endOf(at, 'row') === null || !isFilled(r - 1)) return formula
   let top = r - 1
+  if (!isFilled(top) || !isFilled(top - 1)) return null
   while (isFilled(top - 1)) top--
-  if (top === r - 1) return formula
+  return top
+}
+/**
+ * The first row of a range that ends right above a cell, as a macro finds it from there, however many rows there are: it
+ * leaves out as many headings as the range does. Null where it can't be found.
+ */
+export function firstAbove(sheet: Sheet, home: CellPos, first: number, cell: string): string | null {
+  const top = topAbove(sheet, home)
+  if (top === null || first < top) return null
+  return `${cell}.Offset(-1, 0).End(xlUp).Row${first === top ? '' : ` + ${first - top}`}`
+}
+/** The same where places are counted from the active cell. */
+function fromTop(formula: string, { sheet, at }: RecordedStep, home: CellPos): string {
+  if (endOf(at, 'row') === null) return formula
   return formula.replace(OWN_ABOVE, (whole, by) => {
-    const headings = r + Number(by) - top
-    return by && headings >= 0 ? whole.replace(by, `${TOP}${headings}`) : whole
+    const first = by ? firstAbove(sheet, home, home.r + Number(by), 'ActiveCell') : null
+    return first === null ? whole : whole.replace(by, `${TOP}${first}${TOP}`)
   })
 }
 /** The literal of such a formula, with what the macro counts. */
 const counted = (literal: string): string =>
   literal
-    .replace(new RegExp(`${TOP}(\\d+)`, 'g'), (_, headings) => {
-      const first = `ActiveCell.Offset(-1, 0).End(xlUp).Row${headings === '0' ? '' : ` + ${headings}`}`
-      return `" & ${first} - ActiveCell.Row & "`
-    })
+    .replace(new RegExp(`${TOP}(.+?)${TOP}`, 'g'), '" & $1 - ActiveCell.Row & "')
     .replace(new RegExp(`${ROW}(\\d+)`, 'g'), '" & $1 - ActiveCell.Row & "')
     .replace(new RegExp(`${COLUMN}(\\d+)`, 'g'), '" & $1 - ActiveCell.Column & "')
 

@@ -426,6 +426,33 @@ const NEXT_WEEK: readonly (readonly [
     [],
     { C6: 5, C8: 106 },
   ],
+  [
+    'totals in the blank cells that were selected below the list',
+    [
+      app => app.selectCell(0, 1),
+      app => app.jumpEdge(1, 0),
+      app => app.moveActive(1, 0),
+      app => app.moveActive(0, 1, true),
+      app => app.autoSum(),
+    ],
+    ['Selection.Cells(1, 2).FormulaR1C1 = "=SUM(R[" & 2 - Selection.Row & "]C:R[-1]C)"'],
+    { C6: 5, C8: 106 },
+  ],
+  [
+    'the same, counted from the active cell',
+    [
+      app => app.toggleRelRefs(),
+      app => app.jumpEdge(1, 0),
+      app => app.moveActive(1, 0),
+      app => app.moveActive(0, 1),
+      app => app.moveActive(0, 1, true),
+      app => app.autoSum(),
+    ],
+    [
+      'Selection.Cells(1, 2).FormulaR1C1 = "=SUM(R[" & Selection.Cells(1, 2).Offset(-1, 0).End(xlUp).Row + 1 - Selection.Row & "]C:R[-1]C)"',
+    ],
+    { C6: 5 },
+  ],
   ['totals of whole columns', [app => app.selectCols(2), app => app.autoSum()], [], { C6: 5, C8: 106 }],
   [
     'records below a table, and formulas in its columns',
