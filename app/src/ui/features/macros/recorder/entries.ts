@@ -25,12 +25,15 @@ export interface TypedEntry {
 /** Texts in a formula, and the ranges above its cell, or beside it. */
 const ABOVE = /"[^"]*"|\bR\[(-\d+)\](C(?:\[-?\d+\]|\d*):R\[(-\d+)\])/g
 const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[(-\d+)\])/g
-/** Texts in a formula, and the ranges right above its cell. */
-const OWN_ABOVE = /"[^"]*"|\bR\[(-\d+)\]C:R\[-1\]C(?![[\d])/g
+/** Texts in a formula, and the ranges above its cell in the same column. */
+const OWN_ABOVE = /"[^"]*"|\bR\[(-\d+)\]C:R\[(-\d+)\]C(?![[\d])/g
 /** Stands for a distance that the macro counts; no formula has such characters. */
 const ROW = '\u0001'
 const COLUMN = '\u0002'
 const TOP = '\u0003'
+
+/** Whether a range ends right before the formula, or where the data end. */
+const isWhole = (to: string, own: number, end: number): boolean => to === '-1' || own + Number(to) >= end
 
 /**
  * A formula at the end of the data, such as their total: it reads them from where they begin, however many there are.
@@ -38,8 +41,6 @@ const TOP = '\u0003'
  */
 function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
   const [bottom, right] = [endOf(at, 'row'), endOf(at, 'column')]
-  /** Whether a range ends right before the formula, or where the data end. */
-  const isWhole = (to: string, own: number, end: number): boolean => to === '-1' || own + Number(to) >= end
   const down =
     bottom === null
       ? formula
@@ -62,18 +63,21 @@ function topAbove(sheet: Sheet, { r, c }: CellPos): number | null {
 }
 /**
  * The first row of a range that ends right above a cell, as a macro finds it from there, however many rows there are: it
- * leaves out as many headings as the range does. Null where it can't be found.
+ * leaves out as many headings as the range does. Null where it can't be found, and for the last few of more numbers.
  */
 export function firstAbove(sheet: Sheet, home: CellPos, first: number, cell: string): string | null {
   const top = topAbove(sheet, home)
   if (top === null || first < top) return null
+  for (let r = top; r < first; r++) if (typeof sheet.getValue(r, home.c) === 'number') return null
   return `${cell}.Offset(-1, 0).End(xlUp).Row${first === top ? '' : ` + ${first - top}`}`
 }
 /** The same where places are counted from the active cell. */
 function fromTop(formula: string, { sheet, at }: RecordedStep, home: CellPos): string {
-  if (endOf(at, 'row') === null) return formula
-  return formula.replace(OWN_ABOVE, (whole, by) => {
-    const first = by ? firstAbove(sheet, home, home.r + Number(by), 'ActiveCell') : null
+  const bottom = endOf(at, 'row')
+  if (bottom === null) return formula
+  return formula.replace(OWN_ABOVE, (whole, by, to) => {
+    const isMeant = by && isWhole(to, home.r, bottom)
+    const first = isMeant ? firstAbove(sheet, home, home.r + Number(by), 'ActiveCell') : null
     return first === null ? whole : whole.replace(by, `${TOP}${first}${TOP}`)
   })
 }

@@ -89,6 +89,17 @@ const CASES: readonly (readonly [
     [app => type(app, 'E1', 'a "b"\nc'), app => type(app, 'E2', '=sum(c2:c5')],
     ['ActiveCell.FormulaR1C1 = "a ""b""" & vbLf & "c"', 'ActiveCell.FormulaR1C1 = "=SUM(RC[-2]:R[3]C[-2])"'],
   ],
+  [
+    'the last two numbers above it stay two',
+    [
+      app => app.toggleRelRefs(),
+      app => app.moveActive(0, 2),
+      app => app.jumpEdge(1, 0),
+      app => app.moveActive(1, 0),
+      app => app.commitEdit({ r: 5, c: 2, uid: app.sheet.uid }, '=SUM(C4:C5)'),
+    ],
+    ['ActiveCell.FormulaR1C1 = "=SUM(R[-2]C:R[-1]C)"'],
+  ],
   ['what AutoCorrect made of a text', [app => type(app, 'E1', '(c) 2027')], ['ActiveCell.FormulaR1C1 = "© 2027"']],
   [
     'what was undone is not done again, and what was redone is',
@@ -505,11 +516,13 @@ const NEXT_WEEK: readonly (readonly [
       app => app.jumpEdge(1, 0),
       app => app.moveActive(1, 0),
       app => enter(app, '=COUNTA(A2:A5)'),
+      app => app.moveActive(1, 0),
+      app => app.commitEdit({ r: 6, c: 0, uid: app.sheet.uid }, '=COUNTA(A2:A5)*10'),
     ],
     [
       'ActiveCell.FormulaR1C1 = "=COUNTA(R[" & ActiveCell.Offset(-1, 0).End(xlUp).Row + 1 - ActiveCell.Row & "]C:R[-1]C)"',
     ],
-    { B8: 6 },
+    { B8: 6, B9: 60 },
   ],
   [
     'the list that a sort found by itself',
