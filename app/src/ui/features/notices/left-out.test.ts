@@ -1035,6 +1035,25 @@ test('who pastes a new edition hears when notes beside its records belonged to o
   }
 })
 
+test('new values beside what names the records make no other ones', async t => {
+  const heard = listen(t)
+  const strayed = 'The entries in "Owner" stayed in their rows, and stand beside other records now.'
+  const numbers = Array.from({ length: 12 }, (_, i) => i)
+  const cases: [name: (i: number) => string, field: (i: number) => string, said: string | null][] = [
+    [i => `${i + 1}`, i => `${i}.5\t7`, null],
+    [i => `Item ${i}`, i => `${i}.5\t7`, null],
+    [i => `Item ${i}`, i => `${i % 2 ? 'new' : 'old'}\t${i}`, null],
+    // These are of the people beside the list.
+    [i => (i % 2 ? 'Ann' : 'Bo'), i => `Flat ${i}\t7`, strayed],
+  ]
+  for (const [name, field, said] of cases) {
+    const rows = numbers.map(i => `${name(i)}|${field(i).replace('\t', '|')}`)
+    const app = appWithRows('Owner|One|Two', ...rows)
+    await pasteText(app, 'B2', numbers.map(i => field(i + 1)).join('\n'))
+    assert.equal(heard().said, said, rows[0])
+  }
+})
+
 test('who pastes a new edition hears where formulas show the amounts of other records', async t => {
   const heard = listen(t)
   const cases: [text: string, isTold: boolean][] = [

@@ -6,6 +6,7 @@ import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { namesIn, noteReadersByPlace } from '../../../engine/edit/readers/by-place.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { toastOfChange } from '../../widgets/index.ts'
@@ -44,6 +45,19 @@ function areMostRecords(sheet: Sheet, area: Rect): boolean {
   return sheet.filled().span(area)?.r2 === r2 && lastRecord(sheet, area) - r2 < r2 - r1 + 1
 }
 
+/**
+ * Some records with the columns left of them that name them: where each has an entry of its own there, as numbered
+ * samples and items of a price list have, new values beside these make no other records.
+ */
+function withNames(sheet: Sheet, records: Rect, entries: readonly Cell[]): Rect {
+  const count = namesIn(sheet, records).size
+  const columns = Map.groupBy(entries, ({ c }) => c)
+  const areNames = (cells: readonly Cell[]): boolean =>
+    new Set(cells.map(({ r, c }) => sheet.getValue(r, c))).size >= count
+  const naming = [...columns].flatMap(([c, cells]) => (c < records.c1 && areNames(cells) ? [c] : []))
+  return { ...records, c1: Math.min(records.c1, ...naming) }
+}
+
 /** A single record may have got another name. */
 const FEW_RECORDS = 2
 
@@ -51,11 +65,13 @@ const FEW_RECORDS = 2
  * Notes what people typed beside the records of an area; what it returns says so when these are others now, else null.
  */
 function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => string | null {
-  const entries = typedBeside(sheet, { ...area, r1: headingRow + 1 })
+  const records = { ...area, r1: headingRow + 1 }
+  const entries = typedBeside(sheet, records)
   if (entries.length === 0) return () => null
-  const before = namesIn(sheet, area)
+  const named = withNames(sheet, records, entries)
+  const before = namesIn(sheet, named)
   return () => {
-    const now = namesIn(sheet, area)
+    const now = namesIn(sheet, named)
     const strayed = entries.filter(({ r }) => before.has(r) && before.get(r) !== now.get(r))
     if (new Set(strayed.map(({ r }) => r)).size < FEW_RECORDS) return null
     const heading = sheet.getValue(headingRow, strayed[0]!.c)
