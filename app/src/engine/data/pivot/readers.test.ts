@@ -405,7 +405,14 @@ test('the sum of some inner items is theirs also in a file, and without the form
 
 test('what is worked out from items is blank while inner items would count twice or make something else of it', () => {
   const { wb, board, layOut, type } = report()
-  const formulas = ['=SUM(Report!B4:B6)', '=SUM(Report!B5:B6)/2', '=MAX(Report!B4:B6)', '=MIN(Report!B4:B6)']
+  const formulas = [
+    '=SUM(Report!B4:B6)',
+    '=SUM(Report!B5:B6)/2',
+    '=SUBTOTAL(109,Report!B4:B6)',
+    '=MAX(Report!B4:B6)',
+    '=MIN(Report!B4:B6)',
+    '=PRODUCT(Report!B4:B6)',
+  ]
   for (const [i, formula] of formulas.entries()) type(board, `A${i + 1}`, formula)
   const results = (): unknown[] => {
     wb.recalc()
@@ -414,14 +421,14 @@ test('what is worked out from items is blank while inner items would count twice
   for (const layout of ['compact', 'tabular'] as const) {
     // The highest total is the highest of all.
     layOut({ rows: ['Region', 'Year'], layout })
-    assert.deepEqual(results(), [0, 0, 20, 0], layout)
+    assert.deepEqual(results(), [0, 0, 0, 20, 0, 0], layout)
     if (layout === 'compact') {
       // The regions have no numbers of their own then.
       layOut({ subtotals: false })
-      assert.deepEqual(results(), [35, 0, 0, 0])
+      assert.deepEqual(results(), [35, 0, 35, 0, 0, 0])
     }
     layOut({ rows: ['Region'], subtotals: true })
-    assert.deepEqual(results(), [35, 12.5, 20, 5], layout)
+    assert.deepEqual(results(), [35, 12.5, 35, 20, 5, 1000], layout)
   }
 })
 

@@ -1,6 +1,7 @@
 // A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads
 // it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
 // back when a filter is cleared.
+import { functionNumber, NUMBERED_FUNCTIONS } from '../../core/numbered-functions.ts'
 import { numbersFrom } from '../../core/numbers.ts'
 import { sameRect } from '../../core/rects.ts'
 import { inOrder, mapRefs, someNode } from '../../parser/index.ts'
@@ -343,14 +344,20 @@ type Use = 'added' | 'highest' | 'compared'
 const USES: ReadonlyMap<string, Use> = new Map([
   ['SUM', 'added'],
   ['MAX', 'highest'],
-  ...['AVERAGE', 'COUNT', 'COUNTA', 'MIN', 'MEDIAN', 'LARGE', 'SMALL'].map(name => [name, 'compared'] as const),
 ])
-/** What a formula does with the cells of its references, where it calculates with all their numbers. */
+/** What a function makes of the cells that it reads; nothing where it doesn't calculate with all their numbers. */
+function useOf({ name, args: [code] }: Extract<Node, { t: 'fn' }>): Use | undefined {
+  const isNumbered = name === 'SUBTOTAL' || name === 'AGGREGATE'
+  const number = isNumbered && code?.t === 'num' ? code.v % 100 : functionNumber(name)
+  const called = NUMBERED_FUNCTIONS[number - 1]
+  return called === undefined ? undefined : (USES.get(called) ?? 'compared')
+}
+/** The same for each reference of a formula. */
 function usesIn(tree: Node): ReadonlyMap<Node, Use> {
   const uses = new Map<Node, Use>()
   someNode(tree, node => {
-    const use = node.t === 'fn' ? USES.get(node.name) : undefined
-    if (node.t === 'fn' && use) for (const arg of node.args) if (arg) uses.set(arg, use)
+    const use = node.t === 'fn' && useOf(node)
+    if (use) for (const arg of node.args) if (arg) uses.set(arg, use)
     return false
   })
   return uses
