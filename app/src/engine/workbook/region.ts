@@ -81,12 +81,6 @@ export function currentRegion(sheet: Sheet, r: number, c: number): Rect | null {
   return single && !isFilled(filled.column(c), r) ? null : area
 }
 
-/** Whether a rectangle holds only some columns of a list: filled cells stand right beside it in its rows. */
-export function isPartOfList(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
-  const filled = sheet.filled()
-  return [c1 - 1, c2 + 1].some(c => c >= 0 && c < MAX_COLS && columnFilled(filled, c, r1, r2))
-}
-
 /** The last row of the data in a rectangle's columns that goes on below it without a blank row. */
 export const dataBottom = (sheet: Sheet, rect: Rect): number => reach(sheet.filled(), rect, 1)
 

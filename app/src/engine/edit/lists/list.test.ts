@@ -150,6 +150,20 @@ test('a list is the same from the blank cells beside it', () => {
   }
 })
 
+test('entries beside a column with gaps belong to the records of their list, when headings join them', () => {
+  const records = ['Pen|2', 'Ink|3', 'Cup|4|x', 'Pot|5', 'Tub|6||late|Ann']
+  const cases: [heading: string, r: number, c: number, columns: [first: number, last: number]][] = [
+    ['Item|Price|Seen|Remark|Who', 5, 3, [0, 4]],
+    ['Item|Price|Seen|Remark|Who', 5, 4, [0, 4]],
+    ['Item|Price|Seen|Remark', 5, 4, [0, 4]],
+    ['Item|Price|Seen', 5, 3, [3, 4]],
+  ]
+  for (const [heading, r, c, columns] of cases) {
+    const list = listAt(sheetOf([heading, ...records]), r, c)!
+    assert.deepEqual([list.c1, list.c2], columns, `${heading} ${r} ${c}`)
+  }
+})
+
 test('a total that stands apart leads to its list', () => {
   const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', '', '|=SUM(B2:B3)', ''])
   for (const r of [1, 4, 5]) assert.deepEqual(listAt(sheet, r, 1), { r1: 0, c1: 0, r2: 2, c2: 1, hasHeader: true })

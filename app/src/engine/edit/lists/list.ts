@@ -50,9 +50,28 @@ export function listIn(sheet: Sheet, area: Rect): List {
 /** Blank rows at most between two parts of a list, and above its total. */
 const MOST_BLANK = 3
 
+/**
+ * The list that some cells are entries of though blank ones part them from its other columns, as remarks are beside a
+ * column of ticks: its headings go on without a gap until above them. The cells themselves when there is none.
+ */
+function withRecords(sheet: Sheet, part: Rect, r: number): Rect {
+  const beside = sheet.filled().columnsIn({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })
+  const nearest = [beside.findLast(c => c < part.c1), beside.find(c => c > part.c2)]
+  for (const c of nearest) {
+    const whole = c === undefined ? null : currentRegion(sheet, r, c)
+    if (!whole || !contains(whole, part)) continue
+    const { r1, hasHeader } = listIn(sheet, whole)
+    const [c1, c2] = c! < part.c1 ? [c!, part.c1] : [part.c2, c!]
+    const named = hasHeader && r1 < part.r1 ? sheet.filled().columnsIn({ r1, c1, r2: r1, c2 }).length : 0
+    if (named === c2 - c1 + 1) return whole
+  }
+  return part
+}
+
 /** The filled cells around a position; around a total that stands apart, those that it sums up. */
 function regionOf(sheet: Sheet, r: number, c: number): Rect | null {
-  const region = currentRegion(sheet, r, c)
+  const part = currentRegion(sheet, r, c)
+  const region = part && withRecords(sheet, part, r)
   const rows = region && filledRows(sheet, region)
   if (!rows || rows.r1 < 2 || rows.r1 !== rows.r2 || !isTotalRow(sheet, rows.r1, rows)) return region
   const { c1, c2 } = rows

@@ -12,7 +12,6 @@ import { planSort, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, type Sorted, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
-import { isPartOfList } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
@@ -50,11 +49,12 @@ const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
 
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
 function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
-  if (table || !isPartOfList(sheet, g)) return null
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
-  const list = listAt(sheet, r, c)
+  const list = table ? null : listAt(sheet, r, c)
+  if (!list) return null
   // What sums up the list beside it stays.
-  return list && (list.c1 < g.c1 || list.c2 > g.c2) ? targetOf(list) : null
+  const filled = sheet.filled().columnsIn({ r1: g.r1, c1: list.c1, r2: g.r2, c2: list.c2 })
+  return filled.some(column => column < g.c1 || column > g.c2) ? targetOf(list) : null
 }
 
 /** Asks which of some blocks a command is for, by their names; null for none. */

@@ -274,6 +274,20 @@ test('a part of a list is sorted alone only when asked for', async () => {
   }
 })
 
+test('remarks beside a column with gaps stay with their records', async () => {
+  const rows = ['Item|Seen|Remark', 'Pen|x|', 'Cup||', 'Ink||', 'Pot||why', 'Tub||ask']
+  const sorted = ['Item|Seen|Remark', 'Tub||ask', 'Pot||why', 'Pen|x|', 'Cup||', 'Ink||']
+  for (const [selected, count] of [['C5', 0] as const, ['C5:C6', 1] as const]) {
+    const app = appWithRows(...rows)
+    let asked = 0
+    app.dialogs.choice = async (_, labels) => labels[asked++]!
+    app.setSelection(rect(selected))
+    app.sortQuick(1)
+    await new Promise(setImmediate)
+    assert.deepEqual([inputsOf(app, 'A1:C6'), asked], [sorted, count], selected)
+  }
+})
+
 test('entries that were typed beside a table or a filter are never left behind without a question', async () => {
   const rows = ['No|Name|Team|Remark|', '1|Cy|Red||Sum', '2|Ann|Red|new|x', '3|Bob|Blue||']
   const all = ['No|Name|Team|Remark|', '2|Ann|Red|new|x', '3|Bob|Blue||', '1|Cy|Red||Sum']
