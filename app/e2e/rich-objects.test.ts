@@ -29,10 +29,10 @@ const press = (name: string): Promise<void> =>
 const closed = (): Promise<unknown> => page.waitForFunction(() => !app.dialogs.anyOpen)
 
 /** What the last object was made from, and its name. */
-const last = (): Promise<{ name?: string; w: number; src: string; data: { [field: string]: unknown } }> =>
+const last = (): Promise<{ name: string; w: number; h: number; src: string; data: { [field: string]: unknown } }> =>
   page.evaluate(() => {
-    const { name, w, src, rich } = app.objList().at(-1) as PictureObject
-    return { name: name!, w, src, data: rich?.data as { [field: string]: unknown } }
+    const { name, w, h, src, rich } = app.objList().at(-1) as PictureObject
+    return { name: name!, w, h, src, data: rich?.data as { [field: string]: unknown } }
   })
 /** Double-clicks the middle of the last object. */
 async function open(): Promise<void> {
@@ -78,6 +78,18 @@ test('an equation is typed with the help of buttons, and edited in one step', as
   await press('OK')
   await closed()
   assert.ok(Math.abs((await last()).w - 2 * second.w) <= 1)
+  // So does one of which only half shows.
+  await page.evaluate(() => {
+    app.selectObjs([app.objList().at(-1)!.id])
+    app.objAct('Crop', o => Object.assign(o, { w: o.w / 2, crop: { left: 0.5, top: 0, right: 0, bottom: 0 } }))
+  })
+  const half = await last()
+  await open()
+  await page.locator('.equationSource').fill('a_1 + a_2 + a_3 + a_4 + a_5')
+  await press('OK')
+  await closed()
+  const now = await last()
+  assert.ok(Math.abs(now.w - half.w) <= 1 && Math.abs(now.h - half.h) <= 1)
 
   await page.evaluate(() => app.selectObjs([app.objList().at(-1)!.id]))
   await page.keyboard.press('F2')

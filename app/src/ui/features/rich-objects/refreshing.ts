@@ -12,6 +12,7 @@ import {
   type RichType,
   richIn,
 } from '../../../engine/drawing/rich/payload.ts'
+import { cropOf, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -80,20 +81,27 @@ async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
   app.grid.invalidate()
 }
 
+/** Whether a picture was made for a size, which may be rounded. */
+const isFor = (made: Size, { w, h }: Size): boolean => Math.abs(made.w - w) <= 1 && Math.abs(made.h - h) <= 1
+
 /** Whether a picture was made for another size than its frame has. Among hidden cells it waits for these. */
 function isStretched(o: PictureObject): boolean {
   if (o.over) return false
   const made = madeFor(o.src)
-  const { w, h } = wholeSize(o)
-  return made !== null && (Math.abs(made.w - w) > 1 || Math.abs(made.h - h) > 1)
+  return made !== null && !isFor(made, wholeSize(o))
 }
 
-/** The size of a new picture that is as much larger or smaller than made as the one before it. */
-function inProportion({ src, w, h }: PictureObject, size: Size): Size {
-  const made = madeFor(src)
-  if (!made || (Math.abs(made.w - w) <= 1 && Math.abs(made.h - h) <= 1)) return size
-  const scale = Math.min(w / made.w, h / made.h)
-  return { w: Math.max(1, Math.round(size.w * scale)), h: Math.max(1, Math.round(size.h * scale)) }
+/**
+ * The frame of a new picture that is as much larger or smaller than made as the one before it, and of which as much is
+ * cut off.
+ */
+function inProportion(o: PictureObject, size: Size): Size {
+  const made = madeFor(o.src)
+  if (!made) return size
+  const whole = wholeBox({ x: 0, y: 0, w: o.w, h: o.h }, cropOf(o))
+  const scale = isFor(made, whole) ? 1 : Math.min(whole.w / made.w, whole.h / made.h)
+  const length = (side: 'w' | 'h'): number => Math.max(1, Math.round((size[side] * scale * o[side]) / whole[side]))
+  return { w: length('w'), h: length('h') }
 }
 
 /** What could not be drawn; it isn't tried again. */
