@@ -1,5 +1,6 @@
 // Number columns that go together, and values far from all others.
 import type { PivotSource } from '../../data/pivot/index.ts'
+import { saysOnlyTotal } from '../../edit/lists/totals.ts'
 import type { CellValue } from '../../types.ts'
 import type { Insight } from './insight.ts'
 import type { ColumnProfile, TableProfile } from './profile.ts'
@@ -26,11 +27,9 @@ export function areAsOne(source: PivotSource, a: ColumnProfile, b: ColumnProfile
   return factor !== null
 }
 
-const TOTAL = /^(grand |sub[- ]?)?(total|sum)$/i
-
 /** Whether one of two columns is worked out from the other and a third one: that they go together is no news. */
 function isWorkedOut(source: PivotSource, a: ColumnProfile, b: ColumnProfile, table: TableProfile): boolean {
-  if (TOTAL.test(a.name) || TOTAL.test(b.name)) return true
+  if (saysOnlyTotal(a.name) || saysOnlyTotal(b.name)) return true
   const [xs, ys] = [source.values(a.i), source.values(b.i)]
   return table.measures.some(({ i }) => {
     if (i === a.i || i === b.i) return false
