@@ -163,9 +163,13 @@ function spread(labels: Outer[], top: number, bottom: number, line: number): Out
   return sorted
 }
 
+/** How far a slice stands off the middle, in parts of the radius. */
+const awayOf = ({ explosionOf, placeOf }: SeriesData, { i }: Slice): number => explosionOf(placeOf(i))
+
 /** The ring of a slice that stands off the middle. */
-function ringOf(series: SeriesData, { i, from, to }: Slice, ring: Ring): Ring {
-  const away = series.explosionOf(series.placeOf(i))
+function ringOf(series: SeriesData, slice: Slice, ring: Ring): Ring {
+  const { from, to } = slice
+  const away = awayOf(series, slice)
   if (away === 0) return ring
   const [x, y] = pointOn(ring, away * ring.outer, (from + to) / 2)
   return { ...ring, x, y }
@@ -295,9 +299,7 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
     : { radius: Math.max(4, Math.min(room.w, room.h) / 2 - 2), size: null }
   // What stands off the middle needs its room, too.
   const outmost = rings.at(-1)
-  const farthest = outmost
-    ? Math.max(0, ...slicesOf(data, outmost).map(({ i }) => outmost.explosionOf(outmost.placeOf(i))))
-    : 0
+  const farthest = outmost ? Math.max(0, ...slicesOf(data, outmost).map(slice => awayOf(outmost, slice))) : 0
   const radius = reach / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2

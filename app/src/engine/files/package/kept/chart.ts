@@ -430,13 +430,8 @@ function refreshTotals(edits: TextEdits, source: string, root: XmlNode, home: Sh
   const saved = chart.type === 'waterfall' ? findDeep(root, 'subtotals') : undefined
   if (!saved) return
   const places = totalPlaces(home, chart)
-  if (
-    places.join() ===
-    kids(saved, 'idx')
-      .map(({ attrs }) => attrs.get('val'))
-      .join()
-  )
-    return
+  const before = kids(saved, 'idx').map(({ attrs }) => attrs.get('val'))
+  if (places.join() === before.join()) return
   const prefix = prefixOf(source, saved)
   const now = places.map(val => tag(`${prefix}idx`, { val })).join('')
   edits.replace(saved.from, saved.to, tag(`${prefix}subtotals`, {}, now))

@@ -3,26 +3,21 @@
 import { modelOf, type SolverModel } from '../../../analysis/solver/model.ts'
 import { solverRefs, solverRhs } from '../../../analysis/solver/problem.ts'
 import { solverToNames } from '../../../analysis/solver/saved-model.ts'
-import { absRange } from '../../../core/address.ts'
 import { inApostrophes } from '../../../core/texts.ts'
 import { esc, tag } from '../../../core/xml.ts'
 import { mapRefs } from '../../../parser/index.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SheetFeature } from '../features.ts'
 import { toExcelFormula } from '../formula.ts'
+import { absoluteArea } from '../references.ts'
 
 /**
  * References as absolute addresses: other programs count relative ones from their active cell, and can't read a table's
  * column behind the name of a sheet. What names no cells stays.
  */
 function fixed(text: string, sheet: Sheet): string {
-  const areas = solverRefs(text, sheet)
-  if (!areas || areas.length === 0) return text
-  const address = (area: (typeof areas)[number]): string =>
-    area.isCell ? absRange(area).split(':')[0]! : absRange(area)
-  return areas
-    .map(area => (area.sheet === sheet ? address(area) : `${inApostrophes(area.sheet.name)}!${address(area)}`))
-    .join(',')
+  const areas = solverRefs(text, sheet) ?? []
+  return areas.map(area => absoluteArea(area.sheet.name, area)).join(',') || text
 }
 
 /** The same for the right side of a constraint, which may be a formula. */
