@@ -78,7 +78,7 @@ export function keepEntryKey(event: KeyboardEvent): void {
 }
 
 /** Whether what is typed now comes too early: a composed text has to wait as keys do. */
-export const isTypingEarly = (): boolean => isAwaited() || isPressing
+export const isTypingEarly = (): boolean => isAwaited() || isPressing || (areEntries && kept.length > 0)
 
 /** Has something done after the keys that were kept so far, and before those that are kept from now on. */
 export function doAfterKeptKeys(step: () => void): void {
