@@ -164,10 +164,8 @@ export const totalsOf = (chart: Chart, home: Sheet): number[] =>
 
 /** Has a bar of a waterfall stand on the axis as a total, or begin where the one before ends. */
 export function switchTotal(chart: Chart, home: Sheet, point: number): void {
-  const { chart: checked, series } = readChart(chart, home, home.wb.theme)
-  const placeOf = series[0]?.placeOf ?? (i => i)
-  const totals = checked.totals ?? totalsOf(chart, home).map(placeOf)
-  const place = placeOf(point)
+  const totals = totalsOf({ ...chart, hiddenCells: true }, home)
+  const place = readChart(chart, home, home.wb.theme).series[0]?.placeOf(point) ?? point
   chart.totals = totals.includes(place) ? totals.filter(i => i !== place) : [...totals, place].sort((a, b) => a - b)
 }
 

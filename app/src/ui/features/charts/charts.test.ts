@@ -351,6 +351,12 @@ test('a bar of a waterfall becomes a total by hand, and has the colour of its ki
   assert.deepEqual(totals(), [2, 4])
   app.chartAct('Bar Color', chart => changeColor(chart, app.sheet, { kind: 'series', series: 0, point: 3 }, '#ff0000'))
   assert.equal(only(app).downColor, '#ff0000')
+  // One that is hidden meanwhile stays a total.
+  delete only(app).totals
+  app.setSelection({ r1: 5, c1: 0, r2: 5, c2: 16_383 })
+  app.hideRows()
+  switchTotal(only(app), app.sheet, 2)
+  assert.deepEqual(only(app).totals, [2, 4])
 })
 
 test('what is said of single points goes with their cells', () => {
