@@ -162,9 +162,12 @@ export function automaticColor(chart: Chart, home: Sheet, part: Part): string {
 export const totalsOf = (chart: Chart, home: Sheet): number[] =>
   stepsOf(readChart(chart, home, home.wb.theme)).flatMap(({ kind }, i) => (kind === 'total' ? [i] : []))
 
+/** The places of its totals among all cells of its series, also those that are hidden. */
+export const totalPlaces = (chart: Chart, home: Sheet): number[] => totalsOf({ ...chart, hiddenCells: true }, home)
+
 /** Has a bar of a waterfall stand on the axis as a total, or begin where the one before ends. */
 export function switchTotal(chart: Chart, home: Sheet, point: number): void {
-  const totals = totalsOf({ ...chart, hiddenCells: true }, home)
+  const totals = totalPlaces(chart, home)
   const place = readChart(chart, home, home.wb.theme).series[0]?.placeOf(point) ?? point
   chart.totals = totals.includes(place) ? totals.filter(i => i !== place) : [...totals, place].sort((a, b) => a - b)
 }

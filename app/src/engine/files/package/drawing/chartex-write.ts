@@ -2,8 +2,9 @@
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
 import { type ChartData, readChart, titleOf } from '../../../drawing/chart/index.ts'
-import { stepsOf, usualTotals } from '../../../drawing/chart/waterfall.ts'
+import { stepsOf } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType, OwnValues } from '../../../drawing/records.ts'
+import { totalPlaces } from '../../../edit/charts/changes.ts'
 import { formatValue } from '../../../format/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isRect } from '../../../workbook/plain-data.ts'
@@ -90,13 +91,6 @@ function dataXml(home: Sheet, type: ChartType, series: ChartSeries, i: number): 
   return tag('cx:data', { id: String(i) }, categories + values)
 }
 
-/** The places of a waterfall's totals among all cells of its series. */
-export function totalPlaces(home: Sheet, { totals, series: [first] }: Chart): readonly number[] {
-  if (totals || !first) return totals ?? []
-  const [names = []] = levelsOf(home, first)
-  return usualTotals(valuesOf(home, first), i => names[i] ?? '')
-}
-
 function layoutXml(home: Sheet, chart: Chart): string {
   const { type, bins = {}, showMean, quartile } = chart
   const inner = (): string => {
@@ -117,7 +111,7 @@ function layoutXml(home: Sheet, chart: Chart): string {
       return tag('cx:visibility', shown) + tag('cx:statistics', { quartileMethod: method })
     }
     if (type === 'waterfall') {
-      const places = totalPlaces(home, chart).map(k => tag('cx:idx', { val: String(k) }))
+      const places = totalPlaces(chart, home).map(k => tag('cx:idx', { val: String(k) }))
       return tag('cx:subtotals', {}, places.join(''))
     }
     return type === 'treemap' ? tag('cx:parentLabelLayout', { val: 'overlapping' }) : ''

@@ -6,6 +6,7 @@ import { quoteSheetInFile } from '../../../core/index.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { CX_TYPES, readChart, titleOf } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, OwnValues } from '../../../drawing/records.ts'
+import { totalPlaces } from '../../../edit/charts/changes.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
@@ -18,7 +19,7 @@ import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts
 import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, nameHome, pointsText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
-import { levelsXml, namesIn, totalPlaces } from '../drawing/chartex-write.ts'
+import { levelsXml, namesIn } from '../drawing/chartex-write.ts'
 import { findDeep } from '../drawing/units.ts'
 import { isOff } from '../reading.ts'
 import { splitSheet } from '../references.ts'
@@ -429,7 +430,7 @@ function shownAt(root: XmlNode, { series }: Chart): Map<XmlNode, Shown> {
 function refreshTotals(edits: TextEdits, source: string, root: XmlNode, home: Sheet, chart: Chart): void {
   const saved = chart.type === 'waterfall' ? findDeep(root, 'subtotals') : undefined
   if (!saved) return
-  const places = totalPlaces(home, chart)
+  const places = totalPlaces(chart, home)
   const before = kids(saved, 'idx').map(({ attrs }) => attrs.get('val'))
   if (places.join() === before.join()) return
   const prefix = prefixOf(source, saved)
