@@ -76,6 +76,25 @@ test('a shorter or narrower result leaves nothing of an earlier one, and what el
   assert.deepEqual([analyse(3), analyse(6) > analyse(3), analyse(3)], [44, true, 44])
 })
 
+test('a result that is renewed leaves another one right beside it alone', () => {
+  const data = (name: string): tools.InputData => [[name], [3], [5], [9]]
+  const results: { [tool: string]: (name: string) => tools.Out } = {
+    descriptive: name => tools.descriptive(data(name), { labels: true }),
+    rank: name => tools.rankPercentile(data(name), { labels: true }),
+    correlation: name => tools.correlation([[name, 'Cost'], ...[3, 5, 9].map((x, i) => [x, i])], { labels: true }),
+  }
+  for (const [tool, run] of Object.entries(results)) {
+    const { sheet } = sheetWith([[]])
+    const first = run('May')
+    tools.writeOut(sheet, 0, 0, first, false)
+    tools.writeOut(sheet, 0, first.w, run('June'), false)
+    const count = (): number => sheet.iterValues({ r1: 0, c1: 0, r2: 99, c2: 19 }).length
+    const before = count()
+    tools.writeOut(sheet, 0, 0, first, false)
+    assert.equal(count(), before, tool)
+  }
+})
+
 test('charts of a regression find their data, unless these stand in another workbook', () => {
   const { wb, sheet, range } = sheetWith([
     [1, 2],

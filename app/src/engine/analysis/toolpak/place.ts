@@ -30,8 +30,16 @@ export function areaToReplace(sheet: Sheet, row: number, col: number, out: Out):
   const top = row + first
   const isRepeated = out.cells[first]?.every((entry, c) => entry === null || sheet.getValue(top, col + c) === entry)
   if (!isRepeated) return area
+  /** Whether a column goes on with a table. Another result begins with the same heading, or the same names below it. */
+  const goesOn = (c: number): boolean => {
+    const name = sheet.getValue(top + 2, c)
+    const isFirst =
+      sheet.getValue(top, c) === sheet.getValue(top, col) ||
+      (typeof name === 'string' && name === sheet.getValue(top + 2, col))
+    return !isFirst && sheet.getStyle(top, c).borders?.t?.style === HEADER_LINE.borders.t.style
+  }
   let { r2, c2 } = area
-  while (c2 + 1 < COLUMNS && sheet.getStyle(top, c2 + 1).borders?.t?.style === HEADER_LINE.borders.t.style) c2++
+  while (c2 + 1 < COLUMNS && goesOn(c2 + 1)) c2++
   let tables = headings.size
   for (let r = top + 1, blank = 0; r < ROWS && (r <= r2 || blank <= MOST_BETWEEN); r++) {
     const { borders } = sheet.getStyle(r, col)
