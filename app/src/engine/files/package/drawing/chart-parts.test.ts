@@ -218,6 +218,12 @@ test('charts of all kinds keep values that no cells have, with all levels of nam
       type === 'histogram' ? undefined : type === 'column' ? { values: ['North A "1"', 'North B', 'South'] } : names
     assert.deepEqual([series[0]?.ownVal, series[0]?.ownCat], [own.ownVal, ownCat], type)
   }
+  // Of more levels than a chart can show the innermost stay.
+  const deep = { values: [...'ABCDEFGH'], levels: 8 }
+  const { series } = await back('sunburst', 'plain', chart => {
+    chart.series = [{ name: null, cat: null, val: null, ownVal: { values: [5] }, ownCat: deep }]
+  })
+  assert.deepEqual(series[0]?.ownCat, { values: [...'CDEFGH'], levels: 6 })
 })
 
 test('a histogram counts several columns also after it was in a package', async () => {

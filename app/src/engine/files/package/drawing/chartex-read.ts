@@ -1,6 +1,7 @@
 // Charts of the newer kind in a package as the program's charts.
 
 import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
+import { MOST_LEVELS } from '../../../drawing/chart/checked-references.ts'
 import { automaticTitle } from '../../../drawing/chart/frame.ts'
 import { usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
@@ -30,9 +31,9 @@ const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
 
 type SeriesData = Pick<ChartSeries, 'cat' | 'val' | 'ownCat' | 'ownVal'>
 
-/** The values that are saved in a dimension; the first of several levels is the innermost. */
+/** The values that are saved in a dimension; the first of several levels is the innermost, and the outer ones may go. */
 function savedIn(dimension: XmlNode): OwnValues {
-  const levels = kids(dimension, 'lvl')
+  const levels = kids(dimension, 'lvl').slice(0, MOST_LEVELS)
   const count = Math.min(MOST_VALUES, Number(levels[0]?.attrs.get('ptCount')) || 0)
   const isText = dimension.name === 'strDim'
   const values: OwnValues['values'] = Array(count * levels.length).fill(isText ? '' : null)
