@@ -98,6 +98,9 @@ const cases: DialogCases = {
     },
     async fillIn(dialog) {
       await dialog.getByLabel('First comparison').selectOption('is less than')
+      await dialog.getByLabel('First value').fill('2,5')
+      await dialog.getByLabel('First value').press('Enter')
+      assert.match(await dialog.locator('.complaint').innerText(), /"2,5" is not a number/)
       await dialog.getByLabel('First value').fill('2')
       await dialog.getByLabel('Or', { exact: true }).check()
       await dialog.getByLabel('Second comparison').selectOption('equals')

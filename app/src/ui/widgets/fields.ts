@@ -2,6 +2,7 @@
 // the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
 // keyboard is one of the browser's own controls underneath.
 import { parseInput } from '../../engine/core/index.ts'
+import { foreignAmount } from '../../engine/review/hints/typed.ts'
 import { $, $$, type Attributes, type Child, el, paletteNode, showMenuBelow } from './index.ts'
 
 const OFFER = 'dialogkey'
@@ -301,6 +302,13 @@ export function holdsNumber(box: HTMLInputElement): boolean {
   const { value } = parseInput(box.value)
   return value === null || typeof value === 'number' || complainOfNumber(box)
 }
+
+/**
+ * Whether a field holds no number as other countries write it, such as 3,5, which would be a text that no number is
+ * above or below; else it complains.
+ */
+export const holdsNoForeignNumber = (box: HTMLInputElement): boolean =>
+  foreignAmount(box.value) === null || complainOfNumber(box)
 
 /** A size in points or characters as it was typed, with a point or a comma; NaN when it begins with no number. */
 export const sizeIn = (text: string): number => Number.parseFloat(text.replace(',', '.'))

@@ -33,6 +33,10 @@ test('the short dialogs suggest a value and store what was typed as a cell would
   await page.clock.runFor(50)
   const value = page.locator('.refPicker input')
   assert.equal(await value.inputValue(), '3.75')
+  // No number is above a text.
+  await value.fill('3,5')
+  await press(page, 'OK')
+  assert.match(await page.locator('.complaint').innerText(), /"3,5" is not a number/)
   await value.fill('50%')
   await page.locator('.dialog').getByLabel('Format').selectOption('Red Border')
   await press(page, 'OK')

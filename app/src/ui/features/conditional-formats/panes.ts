@@ -83,10 +83,10 @@ function comparison(app: App, before: ConditionalFormat | undefined): Part {
       v2: own?.v2 !== undefined && secondBox.value === shown[1] ? own.v2 : limitOf(secondBox.value),
     }),
     check() {
-      const kind = ['eq', 'ne'].includes(operator.value) ? 'blank' : 'any'
+      const kind = ['eq', 'ne'].includes(operator.value) ? 'blank' : 'order'
       const isKnown = (box: HTMLInputElement, i: 0 | 1): boolean => box.value !== '' && box.value === shown[i]
       const isFirstGood = isKnown(firstBox, 0) || checkLimit(firstBox, kind)
-      return isFirstGood && (!hasSecond() || isKnown(secondBox, 1) || checkLimit(secondBox))
+      return isFirstGood && (!hasSecond() || isKnown(secondBox, 1) || checkLimit(secondBox, 'order'))
     },
   }
 }

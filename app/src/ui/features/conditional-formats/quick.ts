@@ -48,7 +48,7 @@ const compared = (title: string, words: string, op: string): QuickRule => ({
   text: `Format cells that are ${words}:`,
   line(app) {
     const [element, box] = valueBox(app, suggested(app).average)
-    const check = (): boolean => checkLimit(box, op === 'eq' ? 'blank' : 'any')
+    const check = (): boolean => checkLimit(box, op === 'eq' ? 'blank' : 'order')
     return { parts: [element], build: () => ({ type: 'cellIs', op, v1: limitOf(box.value) }), check }
   },
 })
@@ -86,7 +86,7 @@ const QUICK_RULES = {
         v1: limitOf(firstBox.value),
         v2: limitOf(secondBox.value),
       })
-      const check = (): boolean => checkLimit(firstBox) && checkLimit(secondBox)
+      const check = (): boolean => checkLimit(firstBox, 'order') && checkLimit(secondBox, 'order')
       return { parts: [first, 'and', second], build, check }
     },
   },

@@ -8,7 +8,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
-import { absoluteText, complain } from '../../widgets/dialogs.ts'
+import { absoluteText, complain, holdsNoForeignNumber } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
@@ -72,8 +72,8 @@ export function formatIn(sheet: Sheet, ranges: readonly Rect[]): string | undefi
 export const limitText = (limit: number | string | undefined, numFmt: string | undefined): string =>
   typeof limit === 'number' ? typedNumber(limit, numFmt) : (limit ?? '')
 
-/** Whether a field holds a limit that can work; says below it what is wrong. */
-export function checkLimit(box: HTMLInputElement, kind: 'number' | 'any' | 'blank' = 'any'): boolean {
+/** Whether a field holds a limit that can work; says below it what is wrong. Cells are above or below one of an order. */
+export function checkLimit(box: HTMLInputElement, kind: 'number' | 'order' | 'any' | 'blank' = 'any'): boolean {
   const text = box.value.trim()
   if (text.startsWith('=')) {
     const mistake = mistakeIn(text)
@@ -82,6 +82,7 @@ export function checkLimit(box: HTMLInputElement, kind: 'number' | 'any' | 'blan
   if (kind === 'number' && typeof limitOf(text) !== 'number') {
     return complain(box, 'Type a number, or a formula that begins with =.')
   }
+  if (kind === 'order' && !holdsNoForeignNumber(box)) return false
   return text !== '' || kind === 'blank' || complain(box, 'Type a value, or choose a cell that holds it.')
 }
 

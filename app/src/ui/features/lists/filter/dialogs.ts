@@ -1,7 +1,18 @@
 // The dialogs that filter a column by comparisons, and by its largest or smallest numbers.
 import type { CustomCriterion } from '../../../../engine/types.ts'
 import { extend } from '../../../compose.ts'
-import { Dialogs, inp, num, radio, remark, sel, sentence, side, stack } from '../../../widgets/dialogs.ts'
+import {
+  Dialogs,
+  holdsNoForeignNumber,
+  inp,
+  num,
+  radio,
+  remark,
+  sel,
+  sentence,
+  side,
+  stack,
+} from '../../../widgets/dialogs.ts'
 
 const OPERATORS = new Map([
   ['eq', 'equals'],
@@ -18,6 +29,8 @@ const OPERATORS = new Map([
   ['le', 'is less than or equal to'],
 ])
 const FOR_NUMBERS = ['eq', 'ne', 'gt', 'ge', 'lt', 'le']
+/** Those by which records are above or below a value. */
+const IN_ORDER = ['gt', 'ge', 'lt', 'le']
 const FOR_TEXTS = ['eq', 'ne', 'begins', 'notBegins', 'ends', 'notEnds', 'contains', 'notContains', 'gt', 'lt']
 
 const WILDCARDS = 'Use ? to represent any single character. Use * to represent any series of characters.'
@@ -43,7 +56,10 @@ const operations = {
     const [and, isAnd] = radio('filterJoin', 'And', before.join !== 'or', 'and')
     const [or] = radio('filterJoin', 'Or', before.join === 'or', 'or')
     const body = stack('Show rows where:', side(op1, v1), sentence(and, or), side(op2, v2), remark(WILDCARDS))
-    if (!(await this.form('Custom AutoFilter', body, { width: 480 }))) return
+    const isGood = (op: HTMLSelectElement, value: HTMLInputElement): boolean =>
+      !isNumeric || !IN_ORDER.includes(op.value) || holdsNoForeignNumber(value)
+    const check = (): boolean => isGood(op1, v1) && isGood(op2, v2)
+    if (!(await this.form('Custom AutoFilter', body, { width: 480, check }))) return
     const custom: CustomCriterion = {
       op1: op1.value,
       v1: v1.value,
