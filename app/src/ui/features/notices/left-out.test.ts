@@ -1183,6 +1183,22 @@ test('a PivotTable is offered all dated records that are typed one after the oth
   assert.match(JSON.stringify(pivot.src), /"r2":5/)
 })
 
+test('who types several records hears that their formulas are missing, also where a PivotTable reads the list', t => {
+  const heard = listen(t)
+  const rows = [1, 2, 3].map(i => `1/${i}/2027|Cut|${i}|=C${i + 1}*38`)
+  const app = appWithRows('Date|Service|Times|Price', ...rows)
+  const { wb, sheet } = app
+  app.createPivot(app.parsePivotSource('$A$1:$D$4')!, { sheet: wb.addSheet(), r: 0, c: 0 })
+  app.activateSheet(sheet)
+  for (const r of [5, 6]) {
+    for (const [c, text] of ['2/8/2027', 'Cut', '4'].entries()) type(app, addr(r - 1, c), text)
+  }
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in rows 5 to 6.')
+  act()
+  assert.equal(sheet.getValue(5, 3), 4 * 38)
+})
+
 test('a chart of calculated amounts takes in a new record with its formula', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Price|Sum', 'a|1|2|=B2*C2', 'b|2|3|=B3*C3', 'c|3|4|=B4*C4')

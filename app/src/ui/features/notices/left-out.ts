@@ -4,6 +4,7 @@ import { nameOfRows } from '../../../engine/core/index.ts'
 import { contains, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { takeInRecords } from '../../../engine/edit/lists/taking-in.ts'
+import { lackingFormulas } from '../../../engine/edit/readers/missing-formulas.ts'
 import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/readers/unread-records.ts'
 import { unsummedIn } from '../../../engine/review/hints/unsummed.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -236,9 +237,8 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
       : toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
   const isTrue = (now: Sheet, place: Rect): boolean => {
     if (!found) return unsummedIn(now, place) !== null
-    const still = leftOut(now, place)
-    // Once they have their formulas, totals may still leave them out.
-    return still !== null && (found.by !== 'formulas' || still.by === 'formulas')
+    // Totals or a PivotTable may leave them out as well, with their formulas and without.
+    return leftOut(now, place) !== null && (found.by !== 'formulas' || lackingFormulas(now, place) !== null)
   }
   // Of rows that become more it is said again once the user stops typing.
   const times = last && found && overlaps(last.rows, rows) ? last.times : 0
