@@ -31,3 +31,11 @@ const APART =
  */
 export const withWholeLetters = (text: string): string =>
   PARTS.test(text) ? text.replace(APART, letter => letter.normalize()) : text
+
+/** A name cut into words: "TotalCost" and "total_cost" are two. */
+export const spaced = (name: string): string =>
+  name
+    .replaceAll('_', ' ')
+    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+    .replace(/\s+/g, ' ')
+    .trim()

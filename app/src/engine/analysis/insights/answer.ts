@@ -1,5 +1,6 @@
 // Answers to questions about a list: one value, or groups with the pivot table that shows the same.
 import { foldCase, MONTH_NAMES, serialToDate } from '../../core/index.ts'
+import { spaced } from '../../core/texts.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import {
@@ -14,7 +15,7 @@ import {
 } from './groups.ts'
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
-import { type ColumnProfile, isMoney, isRate, type Scale, spaced, type TableProfile, timeScale } from './profile.ts'
+import { type ColumnProfile, isMoney, isRate, type Scale, type TableProfile, timeScale } from './profile.ts'
 import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
 import { AGG_WORD, type Aggregate, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 

@@ -1,7 +1,9 @@
 // What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
 // texts by which records can be grouped.
 import { foldCase, isBlank, isYear, serialToDate } from '../../core/index.ts'
+import { spaced } from '../../core/texts.ts'
 import type { FieldUse, PivotSource } from '../../data/pivot/index.ts'
+import { numbersMeant } from '../../edit/lists/numbers-meant.ts'
 import { isDateFormat, showsDays } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Aggregate } from './shown.ts'
@@ -44,13 +46,6 @@ export type Scale = 'years' | 'quarters' | 'months' | 'days'
 
 const YEAR = /year|\b(yr|season)\b/i
 const PERIOD = /\b(month|week|quarter)\b/i
-const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref\w*)\b/i
-/** "Invoice Amount" and "Number of Visits" name nothing. */
-const QUANTITY =
-  /\b(amount|total|sum|cost|costs|value|price|sales|revenue|profit|balance|quantity|qty|units|items|pieces|pcs|hours|days|nights|minutes|calls|visits|guests|people|persons|tickets|orders|goals|points|count|fee|fees|paid|due|size|volume|weight|score)$|(#|\b(no|num|number)\b)\.? of\b/i
-/** These name something even when they repeat. */
-const NAMING =
-  /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
 const TOTAL = /\b(total|sum)\b/i
 const RATE =
   /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|satisfaction|pace|gpa|bmi|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|economy|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
@@ -63,14 +58,6 @@ export const isYes = (value: CellValue): boolean => YES.has(textOf(value))
 /** Whether a category only says yes or no. */
 export const isYesNo = ({ kind, values = [] }: ColumnProfile): boolean =>
   kind === 'category' && values.every(value => isYes(value) || NO.has(textOf(value)))
-
-/** A name cut into words: "TotalCost" and "total_cost" are two. */
-export const spaced = (name: string): string =>
-  name
-    .replaceAll('_', ' ')
-    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
-    .replace(/\s+/g, ' ')
-    .trim()
 
 const showsMoney = (fmt: string): boolean => /[$€£¥]|_\(/.test(fmt)
 
@@ -126,10 +113,8 @@ function kindOfNumbers(
   if (YEAR.test(words) && numbers.every(isYear)) return 'years'
   if (PERIOD.test(words) && within(1, 53)) return 'category'
   if (!areWhole || showsMoney(fmt) || isDateFormat(fmt)) return 'measure'
-  if (NAMING.test(words.replace(/\s*[([].*$/, ''))) return 'id'
-  const isQuantity = QUANTITY.test(words.replace(/\s*[([].*$/, ''))
-  if (ID.test(name) && !isQuantity && distinct >= 0.9 * numbers.length) return 'id'
-  if (isQuantity) return 'measure'
+  const meant = numbersMeant(name, distinct >= 0.9 * numbers.length)
+  if (meant) return meant === 'names' ? 'id' : 'measure'
   const coded = codedAs(numbers, distinct)
   if (coded) return coded === 'groups' ? 'category' : coded
   return isRun(numbers, distinct) ? 'id' : 'measure'

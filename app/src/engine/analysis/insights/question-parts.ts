@@ -1,8 +1,9 @@
 // What the words of a question say one by one: the columns, values and dates of the list that they name, how many
 // groups are asked for, and by which periods. A word that has found its part is marked as used.
 import { MONTHS } from '../../core/index.ts'
+import { spaced } from '../../core/texts.ts'
 import type { CellValue } from '../../types.ts'
-import { type ColumnProfile, isYes, isYesNo, type Scale, spaced, type TableProfile } from './profile.ts'
+import { type ColumnProfile, isYes, isYesNo, type Scale, type TableProfile } from './profile.ts'
 import type { QuestionFilter } from './question-spec.ts'
 import type { Aggregate } from './shown.ts'
 import {

@@ -1,13 +1,13 @@
 // Questions in plain words. A question is read word by word against the columns of the list and their values. Every
 // word must find its part in the answer, be one that says nothing, or be told as passed over; what would change the
 // answer and isn't understood makes the question one without an answer.
+import { spaced } from '../../core/texts.ts'
 import {
   type ColumnProfile,
   isMoney,
   isRunning,
   isYesNo,
   type Scale,
-  spaced,
   type TableProfile,
   usualAggregate,
 } from './profile.ts'

@@ -1,7 +1,8 @@
 // The words of a question, and what of a list they name: columns, values in them, and months.
 import { MONTHS } from '../../core/index.ts'
+import { spaced } from '../../core/texts.ts'
 import type { CellValue } from '../../types.ts'
-import { type ColumnProfile, isYesNo, spaced, type TableProfile } from './profile.ts'
+import { type ColumnProfile, isYesNo, type TableProfile } from './profile.ts'
 import { isVocabulary, VALUES } from './vocabulary.ts'
 
 /** Letters as people type them who have no accents at hand. */

@@ -125,8 +125,10 @@ test('a chart asked for in one cell shows the list around it without its totals'
     // Numbers that tell records apart are no amounts; years name them.
     [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'B1:C4'],
     [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'A1:C4', 'scatter'],
+    [['Invoice|Client|Paid', '1005|Ben|70', '1004|Ann|50', '1009|Ann|20'], 'B1:C4'],
+    [['Order no.|Day|Paid', '1009|1/2/2026|70', '1005|1/3/2026|50', '1004|1/4/2026|20'], 'B1:C4'],
     [['Year|Event|Guests', '2021|Fair|50', '2022|Race|70', '2023|Fair|20'], 'A1:C4'],
-    [['Hours|Client|Paid', '4|Ann|50', '2|Ben|70', '5|Ann|20'], 'A1:C4'],
+    [['Hours|Client|Paid', '2|Ann|50', '4|Ben|70', '5|Ann|20'], 'A1:C4'],
     // The time beside a day belongs to it; hours beside a name are amounts.
     [['Day|Time|Temp', '1/2/2026|8:00|5', '1/3/2026|9:30|7'], 'A1:A3 C1:C3'],
     [['Day|From|To|Hours|Pay', '1/2/2026|8:00|9:00|=C2-B2|9', '1/3/2026|9:30|11:00|=C3-B3|14'], 'A1:A3 D1:E3'],

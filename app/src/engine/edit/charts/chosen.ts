@@ -8,6 +8,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { headingsIn } from '../lists/headings.ts'
 import { cellsOf, isTotalRow, listAt } from '../lists/list.ts'
+import { numbersMeant } from '../lists/numbers-meant.ts'
 import { countsRows, unitOf } from './series.ts'
 
 /** Records whose sums are looked at. */
@@ -80,18 +81,25 @@ function timesOfDays(sheet: Sheet, { c1, r2, c2 }: Rect): number[] {
   return times
 }
 
-/** The column of numbers left of the names that tells records apart, such as those of invoices: they are no amounts. */
+/**
+ * The column of numbers left of names or days that tells records apart, such as those of invoices: they are no amounts.
+ * Their heading says so, or they rise from record to record.
+ */
 function recordNumbers(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number[] {
   const last = Math.min(r2, r1 + SAMPLE)
   if (c2 - c1 < 2 || last - r1 < 3 || countsRows(sheet, c1, r1 + 1, r2)) return []
-  let before = Number.NEGATIVE_INFINITY
+  const isNamed = (r: number): boolean =>
+    typeof sheet.getValue(r, c1 + 1) === 'string' || showsDays(sheet.getStyle(r, c1 + 1).numFmt)
+  const numbers: number[] = []
   for (let r = r1 + 1; r <= last; r++) {
     const number = sheet.getValue(r, c1)
-    const name = sheet.getValue(r, c1 + 1)
-    if (!Number.isInteger(number) || typeof name !== 'string' || name === '' || Number(number) <= before) return []
-    before = Number(number)
+    if (typeof number !== 'number' || !Number.isInteger(number) || !isNamed(r)) return []
+    numbers.push(number)
   }
-  return unitOf(sheet.getStyle(last, c1).numFmt) === '' ? [c1] : []
+  const isRising = numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
+  const meant = numbersMeant(String(sheet.getValue(r1, c1)), new Set(numbers).size === numbers.length)
+  const areNames = meant === 'names' || (meant === null && isRising)
+  return areNames && unitOf(sheet.getStyle(last, c1).numFmt) === '' ? [c1] : []
 }
 
 /** The parts of a list between some columns. */
