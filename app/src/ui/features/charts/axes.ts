@@ -2,7 +2,7 @@
 
 import { parseInput } from '../../../engine/core/index.ts'
 import { type AxisName, axesOf } from '../../../engine/drawing/chart/index.ts'
-import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Chart, ChartAxis } from '../../../engine/drawing/records.ts'
 import { changeAxis } from '../../../engine/edit/charts/index.ts'
 import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
@@ -18,6 +18,9 @@ function formatOf(app: App, chart: Chart, axis: AxisName): string | undefined {
   if (axis === 'category') return series[0]?.categories.format
   return series.find(({ secondary, format }) => format && secondary === (axis === 'second'))?.format
 }
+
+/** What the dialog doesn't ask for. */
+const unasked = ({ min, max, step, logBase, reversed, format, ...rules }: ChartAxis = {}): ChartAxis => rules
 
 const operations = {
   /** Changes an axis of the selected chart; empty fields are left to the values. */
@@ -80,14 +83,13 @@ const operations = {
     const [min, max, step] = [smallest, largest, unit].map(numberIn)
     app.chartAct('Format Axis', found =>
       changeAxis(found, axis, {
+        ...unasked(found.axes?.[axis]),
         ...(typeof min === 'number' && { min }),
         ...(typeof max === 'number' && { max }),
         ...(typeof step === 'number' && { step }),
         ...(log.checked && { logBase: before.logBase ?? DEFAULT_BASE }),
         ...(reversed.checked && { reversed: true }),
         ...(format.value.trim() && { format: format.value.trim() }),
-        ...(before.hidden && { hidden: true }),
-        ...(before.lineless && { lines: false }),
       }),
     )
   },
