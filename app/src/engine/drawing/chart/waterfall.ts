@@ -52,14 +52,13 @@ export function stepsOf({ chart, series, categories }: ChartData): Step[] {
   const [first] = series
   const values = first?.values ?? new Float64Array()
   const nameOf = (i: number): string => (categories.count > 0 ? categories.text(i) : '')
+  const totals = new Set(chart.totals ?? usualTotals(values, nameOf))
   // Listed ones count hidden cells, too.
-  const listed = chart.totals && new Set(chart.totals)
-  const usual = new Set(listed ? [] : usualTotals(values, nameOf))
-  const isTotal = (i: number): boolean => (listed && first ? listed.has(first.placeOf(i)) : usual.has(i))
+  const placeOf = (i: number): number => (chart.totals && first ? first.placeOf(i) : i)
   let sum = 0
   return Array.from(values, (value, i) => {
     const from = sum
-    if (isTotal(i)) {
+    if (totals.has(placeOf(i))) {
       sum = Number.isNaN(value) ? sum : value
       return { from: 0, to: sum, kind: 'total' }
     }

@@ -66,26 +66,24 @@ const ORDERS: { readonly [name: string]: string } = {
 const elementsOf = (names: string): RegExp =>
   new RegExp(`<c:(${names.replaceAll(' ', '|')})(?:\\s[^>]*)?(?:/>|>.*?</c:\\1>)`, 'gs')
 
+/** A chart as this program writes it, with groups of a kind that the file has in place of those that it is drawn as. */
+const inKind = (text: string, { name, as, without, isFilled }: DrawnAs): string =>
+  text.replace(new RegExp(`<c:${as}>(.*?)</c:${as}>`, 'gs'), (_, inside: string) => {
+    const filled = isFilled ? inside.replace(MARKED, '$1') : inside
+    return `<c:${name}>${without ? filled.replace(elementsOf(without), '') : filled}</c:${name}>`
+  })
+
 /**
  * A chart before and after edits as parts of the kinds that the file has, where this program writes others for them;
  * null when an edit asks for what such a kind can't have.
  */
 export function inKindsOf(own: string, before: string, after: string): [before: string, after: string] | null {
   const groups = new Set(kid(kid(parse(own), 'chart'), 'plotArea')?.children.map(({ name }) => name))
-  let texts: [string, string] = [before, after]
-  for (const { name, as, without, never, isFilled } of DRAWN_AS) {
-    if (!groups.has(name) || groups.has(as)) continue
-    const asked = texts.map(text => (never ? (text.match(elementsOf(never)) ?? []).join('') : ''))
-    if (asked[0] !== asked[1]) return null
-    const inKind = (text: string): string =>
-      text.replace(new RegExp(`<c:${as}>(.*?)</c:${as}>`, 'gs'), (_, inside: string) => {
-        const filled = isFilled ? inside.replace(MARKED, '$1') : inside
-        const left = without ? filled.replace(elementsOf(without), '') : filled
-        return `<c:${name}>${left}</c:${name}>`
-      })
-    texts = [inKind(texts[0]), inKind(texts[1])]
-  }
-  return texts
+  const kinds = DRAWN_AS.filter(({ name, as }) => groups.has(name) && !groups.has(as))
+  const refused = (text: string, { never }: DrawnAs): string =>
+    never ? (text.match(elementsOf(never)) ?? []).join('') : ''
+  if (kinds.some(kind => refused(before, kind) !== refused(after, kind))) return null
+  return [kinds.reduce(inKind, before), kinds.reduce(inKind, after)]
 }
 
 /** A record as it was before edits, with its references as they are now. */
