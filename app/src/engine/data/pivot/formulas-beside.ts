@@ -119,10 +119,10 @@ export function continueBeside(sheet: Sheet, { columns }: FormulasBeside, pivot:
   }
   const free = columns.filter(({ c1 }) => c1 > out.c2)
   const groups = Map.groupBy(free, column => [column.r1, column.r2, column.hasTotal, endOf(column)].join())
-  pivot.beside = [...groups.values()].flatMap(([first, ...others]) => {
-    const { hasTotal = false } = first!
-    const end = endOf(first!)
-    return joined([first!, ...others]).flatMap(filled => {
+  pivot.beside = [...groups.values()].flatMap(alike => {
+    const { hasTotal = false } = alike[0]!
+    const end = endOf(alike[0]!)
+    return joined(alike).flatMap(filled => {
       const r2 = end === filled.r2 || follow(sheet, filled, end, hasTotal) ? end : filled.r2
       return numbersFrom(filled.c1, filled.c2).map(c => ({ r1: filled.r1, c1: c, r2, c2: c, hasTotal }))
     })
