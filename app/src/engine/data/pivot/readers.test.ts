@@ -412,6 +412,8 @@ test('what is worked out from items is blank while inner items would count twice
     '=MAX(Report!B4:B6)',
     '=MIN(Report!B4:B6)',
     '=PRODUCT(Report!B4:B6)',
+    '=COUNTIF(Report!B4:B6,">5")',
+    '=COUNTIF(Report!A4:A6,"North")',
   ]
   for (const [i, formula] of formulas.entries()) type(board, `A${i + 1}`, formula)
   const results = (): unknown[] => {
@@ -421,14 +423,14 @@ test('what is worked out from items is blank while inner items would count twice
   for (const layout of ['compact', 'tabular'] as const) {
     // The highest total is the highest of all.
     layOut({ rows: ['Region', 'Year'], layout })
-    assert.deepEqual(results(), [0, 0, 0, 20, 0, 0], layout)
+    assert.deepEqual(results(), [0, 0, 0, 20, 0, 0, 0, 1], layout)
     if (layout === 'compact') {
       // The regions have no numbers of their own then.
       layOut({ subtotals: false })
-      assert.deepEqual(results(), [35, 0, 35, 0, 0, 0])
+      assert.deepEqual(results(), [35, 0, 35, 0, 0, 0, 0, 1])
     }
     layOut({ rows: ['Region'], subtotals: true })
-    assert.deepEqual(results(), [35, 12.5, 35, 20, 5, 1000], layout)
+    assert.deepEqual(results(), [35, 12.5, 35, 20, 5, 1000, 2, 1], layout)
   }
 })
 

@@ -80,7 +80,7 @@ export class Relayout implements Following {
   private readonly order: ItemOrder
   private readonly blanks: BlankCells
   /** What a formula makes of the cells that are looked for. */
-  private use: Use | undefined
+  private use: Exclude<Use, 'searched'> | undefined
   private readonly known = new Map<string, Found>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
@@ -132,7 +132,9 @@ export class Relayout implements Following {
       const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
-      this.use = uses.get(written)
+      const use = uses.get(written)
+      const isAboutFigures = valueIn(cols.keys[ref.c1]) !== undefined
+      this.use = use !== 'searched' ? use : isAboutFigures ? 'compared' : undefined
       if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
@@ -338,15 +340,18 @@ export class Relayout implements Following {
 
 /**
  * What totals and the items in them do to a formula: a sum would count both, and is the same without totals. The highest
- * of several items is found among totals, too. Anything else, such as an average, is about the items alone.
+ * of several items is found among totals, too. Anything else, such as an average, is about the items alone. What is
+ * searched by a criterion is, too, unless it holds their names.
  */
-type Use = 'added' | 'highest' | 'compared'
+type Use = 'added' | 'highest' | 'compared' | 'searched'
 const USES: ReadonlyMap<string, Use> = new Map([
   ['SUM', 'added'],
   ['MAX', 'highest'],
 ])
 /** What a function makes of the cells that it reads; nothing where it doesn't calculate with all their numbers. */
-function useOf({ name, args: [code] }: Extract<Node, { t: 'fn' }>): Use | undefined {
+function useOf({ name, args }: Extract<Node, { t: 'fn' }>): Use | undefined {
+  const [code, , others] = args
+  if (name === 'COUNTIF' || name === 'SUMIF' || name === 'AVERAGEIF') return others ? undefined : 'searched'
   const isNumbered = name === 'SUBTOTAL' || name === 'AGGREGATE'
   const number = isNumbered && code?.t === 'num' ? code.v % 100 : functionNumber(name)
   const called = NUMBERED_FUNCTIONS[number - 1]
