@@ -30,6 +30,15 @@ test('series come from a block of cells as people mean it', () => {
     [['Year|Sales', '2020|5', '2021|6', '2022|9'], undefined, ['Sales'], 'A2:A4'],
     [['Week|Sales', '1|5', '2|6', '3|9'], undefined, ['Sales'], 'A2:A4'],
     [['Rooms|Price', '2|5', '3|6', '5|9'], undefined, ['Rooms', 'Price'], null],
+    // What formulas count by names their results.
+    [
+      ['Grade|Students|Share', '1.3|=COUNTIF(H:H,A2)|=B2/9', '2|=COUNTIF(H:H,A3)|=B3/9'],
+      undefined,
+      ['Students', 'Share'],
+      'A2:A3',
+    ],
+    [['Up to|Share', '10|=COUNTIFS(H:H,"<="&A2)/9', '25|=COUNTIFS(H:H,"<="&A3)/9'], undefined, ['Share'], 'A2:A3'],
+    [['Net|Tax', '10|=A2*0.2', '25|=A3*0.2'], undefined, ['Net', 'Tax'], null],
     [['x|y', '1|5', '2|6'], 'scatter', ['y'], 'A2:A3'],
     [['Region|City|Sales', 'N|A|5', 'S|B|7'], undefined, ['Sales'], 'A2:B3'],
     [['Name|Sales|Remark', 'A|5|good', 'B|7|bad'], undefined, ['Sales'], 'A2:A3'],

@@ -6,8 +6,10 @@ import { checkedRef } from '../../drawing/chart/checked-references.ts'
 import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries, ChartType } from '../../drawing/records.ts'
 import { isDateFormat, showsDays } from '../../format/index.ts'
-import type { Rect, SheetRef } from '../../types.ts'
+import { someNode } from '../../parser/index.ts'
+import type { Node, Rect, SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
+import { readsOwn } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { tieToArrays } from '../../workbook/spilled-references.ts'
 import { headingsIn } from '../lists/headings.ts'
@@ -75,6 +77,22 @@ export function countsRows(sheet: Sheet, c: number, r1: number, last: number): b
   return step === 1 && (first === 0 || first === 1) && r2 - r1 > 1
 }
 
+/** Functions that count or add up what fits a cell. */
+const FITTING = /^(COUNT|SUM|AVERAGE|MAX|MIN)IFS?$/
+
+/** Whether the formulas beside a cell count or add up what fits it, such as the students with a grade. */
+function isCounted(sheet: Sheet, r: number, column: number, last: number): boolean {
+  for (let c = column + 1; c <= last; c++) {
+    const counts = (node: Node): boolean =>
+      node.t === 'fn' &&
+      FITTING.test(node.name) &&
+      node.args.slice(1).some(tree => readsOwn({ sheet, r, c, tree }, column))
+    const f = sheet.getCell(r, c)?.f
+    if (f && someNode(f, counts)) return true
+  }
+  return false
+}
+
 /** How many columns at the left name the rows; the last column is always one of numbers. */
 function labelColumns(sheet: Sheet, area: Rect, names: Names | null, type: ChartType | undefined): number {
   const { r1, c1, r2, c2 } = area
@@ -93,7 +111,10 @@ function labelColumns(sheet: Sheet, area: Rect, names: Names | null, type: Chart
     return { some, all: all && some }
   }
   const first = labelsIn(c1)
-  if (!first.some) return (names && isBlank(sheet, names.top, c1)) || countsRows(sheet, c1, top, r2) ? 1 : 0
+  if (!first.some) {
+    const areNames = (names && isBlank(sheet, names.top, c1)) || countsRows(sheet, c1, top, r2)
+    return areNames || isCounted(sheet, top, c1, c2) ? 1 : 0
+  }
   // Further columns of nothing but names tell the categories apart within those of the first.
   let count = 1
   while (first.all && c1 + count < c2 && labelsIn(c1 + count).all && !isDate(sheet, top, c1 + count)) count++

@@ -1,14 +1,13 @@
 // Rates that stand right beside a list, such as a price per hour or a table of fees by length, with no blank column
 // between. The formulas of all records read them with "$", or by a name: they would read another cell if a rate went
 // along with the record that happens to stand next to it.
-import { isErr, numbersFrom, type XLError } from '../../core/index.ts'
-import { holdsCell, sameRect } from '../../core/rects.ts'
+import { numbersFrom } from '../../core/index.ts'
+import { sameRect } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
-import { resolveSref } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
-import { cellsMeant } from '../../workbook/formula-references.ts'
+import { cellsMeant, readsOwn } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Rates that people keep beside a list at most: a column with more entries belongs to the records. */
@@ -43,18 +42,6 @@ function fewCells(sheet: Sheet, c: number, { r1, r2 }: Rect): Cell[] | null {
   const cells = found.filter(cell => cell !== undefined)
   // What spills down from one formula has no cells of its own.
   return cells.length === found.length && found.length <= MOST_RATES ? cells : null
-}
-
-/** Whether a formula reads a cell of some column in its own row, as one of its record. */
-function readsOwn({ sheet, tree, r, c }: Formula, column: number): boolean {
-  const meant = (node: Node): Rect | XLError | null => {
-    if (node.t === 'sref') return node.items.includes('#This Row') ? resolveSref(sheet.wb, node, sheet, r, c) : null
-    return node.t === 'ref' && !node.ar1 && !node.ar2 && node.sheet === undefined ? cellsMeant(node, sheet) : null
-  }
-  return someNode(tree, node => {
-    const cells = meant(node)
-    return cells !== null && !isErr(cells) && cells.r2 === r && holdsCell(cells, r, column)
-  })
 }
 
 /** What the formulas of some records read, the same for all of them, that ends with the column on their right. */
