@@ -220,6 +220,9 @@ export const repeatedEntry: Check = (node, cell) => {
   const only = onlyKey(node.args[0], cell)
   const [sought] = node.args
   const own = asEntry((sought && knownValue(sought, cell)) ?? null)
+  // Amounts that are calculated, such as balances, are no keys: they only matter where one of them is looked for.
+  const isKey = (value: CellValue, r: number, c: number): boolean =>
+    typeof value === 'string' || !sheet.getCell(r, c)?.f
   const seen = new Map<CellValue, CellPos>()
   let again: string | null = null
   let isOwn = false
@@ -230,7 +233,10 @@ export const repeatedEntry: Check = (node, cell) => {
     if (isSought && (typeof value === 'number' || (typeof value === 'string' && /[\p{L}\p{N}]/u.test(value)))) {
       const before = seen.get(entry)
       if (!before) seen.set(entry, { r, c })
-      else if ((again === null || entry === own) && asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) {
+      else if (
+        (entry === own || (again === null && isKey(value, r, c))) &&
+        asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))
+      ) {
         again = entryAt(sheet, r, c, value)
         // The one that is looked for here tells more than any other.
         isOwn = entry === own

@@ -669,6 +669,16 @@ test('formulas that calculate another thing than they seem to say are told', t =
   }
 })
 
+test('calculated amounts that come again, such as balances, are only told to who looks for them', t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const app = appWithRows('Jan|0|=B1|=MAX(C1:C4)', 'Feb|0|=B2|0', 'Mar|9|=B3', 'Apr|7|=B4')
+  type(app, 0, 4, '=INDEX(A1:A4,MATCH(D1,C1:C4,0))')
+  assert.deepEqual(said, [])
+  type(app, 1, 4, '=INDEX(A1:A4,MATCH(D2,C1:C4,0))')
+  assert.deepEqual(said, ['0 stands more than once in C1:C4. Lookups take the first one.'])
+})
+
 test('who types a whole number over a percentage learns what it has become', t => {
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
