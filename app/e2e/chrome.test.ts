@@ -39,6 +39,10 @@ before(async () => {
       W2: '2',
       X1: '=SUMIF(T1:T2,W1,U1:U2)',
       X2: '=SUMIF(T1:T2,W2,U1:U2)',
+      V6: '1',
+      V7: '-1',
+      V8: '=SUM(V6:V7)',
+      V9: '4',
       Y1: '1',
       Z1: '=SUMIFS(U2:U3,T2:T3,">="&Y1,T2:T3,"<"&Y1+5)',
     }
@@ -80,6 +84,8 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['W1:X2', 'Average: 8.25|Count: 4|Sum: 33'],
     ['Y1:Z1', 'Average: 10.5|Count: 2|Sum: 21'],
     ['U1:X2', 'Average: 10.5|Count: 6|Sum: 63 (33 without totals)'],
+    // Totals of nothing change nothing.
+    ['V6:V9', 'Average: 1|Count: 4|Sum: 4'],
     // No date is that late.
     ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],
     // Days and prices have no format in common.

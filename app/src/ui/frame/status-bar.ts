@@ -42,7 +42,7 @@ function showFigures(app: App, { count, numbers, moments, sum, totals, sumOfTota
   }
   setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers, 'average')}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
-  const once = totals > 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
+  const once = totals > 0 && sumOfTotals !== 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
   setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}${once}` : '')
 }
 
