@@ -49,6 +49,8 @@ function placesIn(app: App, sheet: Sheet, text: string): Place[] | null {
   return places
 }
 
+const onlyOn = ({ name }: Sheet): string => `They have to be on "${name}".`
+
 /** A value as a text that reads as the same value again. */
 function editable(sheet: Sheet, { r, c }: Place, value: CellValue): string {
   const { numFmt } = sheet.getStyle(r, c)
@@ -107,7 +109,7 @@ const operations = {
     const check = (): boolean => {
       const places = placesIn(this, sheet, cellsBox.value)
       if (name.value.trim() === '') return complain(name, 'Give the scenario a name.')
-      if (!places) return complain(cellsBox, "The changing cells aren't valid.")
+      if (!places) return complain(cellsBox, `The changing cells aren't valid. ${onlyOn(sheet)}`)
       const [computed] = computedAmong(sheet, places)
       if (computed) return complain(cellsBox, `${computed} holds a formula. Choose the cells whose values you type.`)
       const fits = places.length >= 1 && places.length <= MOST_CELLS
@@ -138,7 +140,8 @@ const operations = {
     box.placeholder = 'For example $D$10'
     const placesNow = (): Place[] | null =>
       /^[\s,;]*$/.test(box.value) ? [] : placesIn(this, sheet, box.value.replace(/^[\s,;]+|[\s,;]+$/g, ''))
-    const check = (): boolean => placesNow() !== null || complain(box, "The result cells aren't valid.")
+    const check = (): boolean =>
+      placesNow() !== null || complain(box, `The result cells aren't valid. ${onlyOn(sheet)}`)
     const body = stack(labelOf(box, 'Result cells (the totals you care about):'), resultField)
     if (!(await this.dialogs.form('Scenario Summary', body, { width: 380, check }))) return
     if (sheet.scenarios.length === 0) return
