@@ -133,8 +133,8 @@ export class Relayout implements Following {
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
       const use = uses.get(written)
-      const isAboutFigures = valueIn(cols.keys[ref.c1]) !== undefined
-      this.use = use !== 'searched' ? use : isAboutFigures ? 'compared' : undefined
+      const areNames = use === 'searched' && valueIn(cols.keys[ref.c1]) === undefined
+      this.use = areNames ? undefined : use === 'searched' ? 'compared' : use
       if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
