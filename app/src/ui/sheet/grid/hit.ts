@@ -126,7 +126,9 @@ const operations = {
       const bottom = this.yOf(r) + sheet.rowHeight(r) * z
       if (x > right - button && y > bottom - button) hit.filterTarget = target
     }
-    const list = listStrip(this)
+    // A filter's button lies in the cell and takes its corner; a list's lies beside it and leaves the fill handle free.
+    if (hit.filterTarget) hit.fillHandle = false
+    const list = hit.fillHandle ? null : listStrip(this)
     if (list) hit.validationBtn = x >= list.x && x < list.x + list.w && y >= list.y && y < list.y + list.h
     return hit
   },

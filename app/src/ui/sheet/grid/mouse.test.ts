@@ -157,6 +157,19 @@ test('a press on the edge of the selection moves it, unless the painter is to pa
   assert.equal(grid.app.sel.active.r, 1)
 })
 
+test('the fill handle can be taken whole in a cell with a list', () => {
+  const grid = gridOf({ validations: [{ range: { r1: 0, c1: 0, r2: 0, c2: 0 }, type: 'list', source: 'a,b' }] })
+  grid.computeLayout()
+  const { x, y, w, h } = grid.rectOf(0, 0, 0, 0)
+  const press = (dx: number, dy: number): string | undefined => {
+    const point = { x: x + w + dx, y: y + h + dy }
+    const event = Object.create({ shiftKey: false, preventDefault: () => {} })
+    return grid.pressSheet(grid.hit(point.x, point.y), point, event)?.type
+  }
+  grid.app.openValidationList = () => {}
+  assert.deepEqual([press(-2, -1), press(1, -1), press(8, -1)], ['fill', 'fill', undefined])
+})
+
 test('the bar between panes stays where it is when it is taken in its middle', () => {
   const split = { h: 100, w: 90, top: 0, left: 0 }
   const grid = gridOf({ split })
