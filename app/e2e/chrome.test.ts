@@ -249,6 +249,12 @@ test('sheets are added, renamed, moved, copied, hidden and shown by their tabs',
   }
   await choose('Data', 'Duplicate')
   assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Data (2)', 'Sheet3'])
+  // The menu of any tab among grouped ones means all of them.
+  await tab('Sheet1').click()
+  await tab('Data').click({ modifiers: ['Shift'] })
+  await choose('Data', 'Duplicate')
+  assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Sheet1 (2)', 'Data (3)', 'Data (2)', 'Sheet3'])
+  await page.evaluate(() => app.doUndo())
   await choose('Data', 'Hide')
   assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data (2)', 'Sheet3'], 'Sheet1'])
   await page.locator('#sheetPrev').click()

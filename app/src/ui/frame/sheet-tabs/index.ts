@@ -111,7 +111,10 @@ function listen(app: App, strip: HTMLElement): void {
     const sheet = sheetOf(app, event.target)
     event.preventDefault()
     if (!sheet) return
+    const group = app.groupSheets()
     app.activateSheet(sheet)
+    // The commands of the menu are meant for all sheets that are grouped with this one.
+    if (group?.includes(sheet)) app.setGroup(group.map(({ uid }) => uid))
     app.grid.canvas.focus()
     app.showSheetMenu(app.sheet, event.clientX, event.clientY)
   })
