@@ -23,7 +23,8 @@ import {
 } from '../../../engine/data/query/index.ts'
 import { stepAside } from '../../../engine/drawing/stepping-aside.ts'
 import { refilterRows } from '../../../engine/edit/filter/refilter.ts'
-import { dataR1 } from '../../../engine/tables/index.ts'
+import { unsummedIn } from '../../../engine/review/hints/unsummed.ts'
+import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -125,14 +126,30 @@ function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string
   return `The rows of "${name}" have moved, but what you added to them has not: ${what} ${where}. Undo brings the earlier rows back.`
 }
 
+/** Tells which totals leave out columns that a source has more than before, such as another test; null when none does. */
+function unsummedText({ query, old, from }: LoadPlan, { sheet, table }: Loaded): string | null {
+  const last = from.lastIndexOf(-1)
+  if (!old || last < 0) return null
+  const first = from.findLastIndex((place, i) => i < last && place >= 0) + 1
+  const added = { r1: dataR1(table), c1: table.c1 + first, r2: dataR2(table), c2: table.c1 + last }
+  const text = unsummedIn(sheet, added)
+  return text && `There are new columns in "${query.name}". ${text}`
+}
+
 /** Tells what a new load has done to the work of people. */
-export function loadedOver(query: Query, loaded: Loaded): string[] {
+export function loadedOver(plan: LoadPlan, loaded: Loaded): string[] {
+  const { query } = plan
   const changed = `Changes that were made in the data of "${query.name}" are gone: its source has replaced them. Undo brings them back.`
   const misled = noLongerMatch(loaded.misled, `the rows of "${query.name}"`)
   const misnumbered = textOfNumbers(loaded.misnumbered, loaded.sheet)
-  return [loaded.wasChanged ? changed : null, strayedText(query, loaded), misled, misnumbered].filter(
-    text => text !== null,
-  )
+  const texts = [
+    loaded.wasChanged ? changed : null,
+    strayedText(query, loaded),
+    misled,
+    misnumbered,
+    unsummedText(plan, loaded),
+  ]
+  return texts.filter(text => text !== null)
 }
 
 const operations = {
@@ -227,7 +244,7 @@ const operations = {
       if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
       if (plan && typeof plan !== 'string') {
         const loaded = await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
-        over.push(...loadedOver(own, loaded))
+        over.push(...loadedOver(plan, loaded))
         if (outcome?.table) keepRecipes(wb, own, outcome.results)
       }
       if (own.load?.to !== 'table') for (const field of LOAD_NOTES) delete own[field]

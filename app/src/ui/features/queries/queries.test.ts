@@ -203,6 +203,35 @@ test('formulas that take a column by its number keep it, or a refresh names them
   }
 })
 
+test('a refresh names totals beside the data that leave out a new column', async () => {
+  const cases: [total: string, file: string, told: RegExp | null][] = [
+    [
+      '=SUM(B2:C2)',
+      'Name,Q1,Q2,Q3\nAnn,1,2,3\nBen,4,5,6',
+      /^There are new columns in "exam"\. The totals in column E /,
+    ],
+    ['=SUM(exam[@[Q1]:[Q2]])', 'Name,Q1,Q2,Q3,Q4\nAnn,1,2,3,4', / don't include columns D to E\.$/],
+    ['=SUM(B2:C2)', 'Name,Q1,Q2,Remark\nAnn,1,2,late\nBen,4,5,', null],
+    ['=SUM(B2:C2)', 'Name,Q1,Q1b,Q2\nAnn,1,2,3\nBen,4,5,6', null],
+    ['=B2*2', 'Name,Q1,Q2,Q3\nAnn,1,2,3\nBen,4,5,6', null],
+  ]
+  for (const [total, file, expected] of cases) {
+    const files = { 'exam.csv': 'Name,Q1,Q2\nAnn,1,2\nBen,4,5' }
+    const app = await withFiles(files)
+    await loaded(app, 'exam', { kind: 'text', path: 'exam.csv' })
+    for (const [r, text] of ['Total', total].entries()) app.commitEdit({ r, c: 3, uid: app.sheet.uid }, text)
+    files['exam.csv'] = file
+    const told = messagesOf(app).length
+    await app.refreshAllData()
+    const news = messagesOf(app).slice(told)
+    assert.equal(news.length, expected ? 1 : 0, `${total} ${file}: ${news.join()}`)
+    if (expected) assert.match(news[0]!, expected)
+    // It is no news the next time.
+    await app.refreshAllData()
+    assert.equal(messagesOf(app).length, told + news.length)
+  }
+})
+
 test('a wrong file is refused while anything reads what it lacks, and the right one works again', async () => {
   const right = 'Day,Site,Amount\n1/5/2026,A,5\n1/6/2026,B,8'
   const wrong: [text: string, message: RegExp][] = [

@@ -74,7 +74,7 @@ async function refreshOne(
   if (typeof plan === 'string') return plan
   const problem = refreshProblem(plan)
   if (problem !== null) return problem
-  notes.push(...loadedOver(query, await writeResult(app, plan, busy)))
+  notes.push(...loadedOver(plan, await writeResult(app, plan, busy)))
   keepRecipes(app.wb, query, cache)
   if (plan.dropped.length > 0) query.gone = [...plan.dropped]
   // Formulas that the next query reads.
