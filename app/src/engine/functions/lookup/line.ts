@@ -94,6 +94,13 @@ export function vectorOf(v: Value): Line {
   return lineOf(m, 0, sizeOf(m).rows === 1)
 }
 
+/** A line up to its last entry: below it no record stands that a key could name. */
+export function entriesOf(line: Line): Line {
+  if (line.behind?.value !== null) return line
+  const { behind: _, ...entries } = line
+  return entries
+}
+
 /** How many values a line has. */
 export const lengthOf = ({ from, to, behind }: Line): number => to - from + (behind?.count ?? 0)
 

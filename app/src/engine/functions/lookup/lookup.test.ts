@@ -107,6 +107,22 @@ test('a blank is found below the last entry of a column', () => {
   )
 })
 
+test('a missing key names no record below the last entry of a column', () => {
+  const records = filledWorkbook([
+    ['V1', 10],
+    ['V2', 20],
+  ])
+  const cases: FormulaCase[] = [
+    ['=VLOOKUP(D5,A:B,2,FALSE)', '#N/A'],
+    ['=VLOOKUP("",A:B,2,FALSE)', '#N/A'],
+    ['=HLOOKUP(D5,1:9,2,FALSE)', '#N/A'],
+    ['=IFERROR(INDEX(B:B,MATCH(D5,A:A,0)),"missing")', 'missing'],
+    ['=MATCH("",A:A,0)', 3],
+    ['=MATCH(D5,A1:A5,0)', 3],
+  ]
+  assert.deepEqual(mismatches(records, cases), [])
+})
+
 test('XLOOKUP answers references and reads nothing outside the return range', () => {
   check([
     ['=XLOOKUP(2,A1:A3,B1:C3)', [['Pear', 20]]],

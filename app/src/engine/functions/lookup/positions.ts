@@ -2,7 +2,7 @@
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { bget, def, deref, deref1, numberIfGiven, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
-import { cellValue, type Line, lengthOf, vectorOf } from './line.ts'
+import { cellValue, entriesOf, type Line, lengthOf, vectorOf } from './line.ts'
 import { findExact, findSorted, findX, type XSearch } from './search.ts'
 
 const position = (at: number): Value => (at < 0 ? ERR.NA : at + 1)
@@ -15,7 +15,9 @@ def(
     if (isErr(list)) return list
     const value = cellValue(deref1(key))
     const line = vectorOf(list)
-    return position(kind === 0 ? findExact(line, value) : findSorted(line, value, kind < 0))
+    if (kind !== 0) return position(findSorted(line, value, kind < 0))
+    // Empty text asks for the next free row; a blank cell is a key that is missing.
+    return position(findExact(value === null ? entriesOf(line) : line, value))
   },
   { min: 2, max: 3, lift: [0], emptyIsZero: true },
 )

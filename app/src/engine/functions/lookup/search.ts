@@ -55,7 +55,7 @@ function findPattern(line: Line, pattern: string, backward = false): number {
 }
 
 /**
- * The exact search of VLOOKUP and MATCH: texts may be patterns, a blank finds a blank, and empty text
+ * The exact search of VLOOKUP and MATCH: texts may be patterns, a blank finds a blank among the entries, and empty text
  * finds a blank, too.
  */
 export function findExact(line: Line, value: CellValue): number {

@@ -2,7 +2,7 @@
 import { ERR, isErr, RangeRef, toBool, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, num, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
-import { cellValue, type Line, lineOf, valueAt, vectorOf } from './line.ts'
+import { cellValue, entriesOf, type Line, lineOf, valueAt, vectorOf } from './line.ts'
 import { findExact, findSorted } from './search.ts'
 
 /** Whether the last argument asks for the nearest key instead of an equal one. */
@@ -26,7 +26,7 @@ const tableLookup =
     if (line < 0) return ERR.VALUE
     if (line >= (across ? area.rows : area.cols)) return ERR.REF
     const keys = lineOf(area, 0, across)
-    const at = sorted ? findSorted(keys, value) : findExact(keys, value)
+    const at = sorted ? findSorted(keys, value) : findExact(entriesOf(keys), value)
     if (at < 0) return ERR.NA
     const [r, c] = across ? [line, at] : [at, line]
     return area instanceof RangeRef ? area.value(r, c) : area.get(r, c)
