@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseAddr } from '../../core/index.ts'
+import { ERR, parseAddr } from '../../core/index.ts'
 import { reopened } from '../../files/package/package-fixture.ts'
 import { Workbook } from '../../index.ts'
 import type { FieldSort } from '../../workbook/pivot-records.ts'
@@ -404,33 +404,48 @@ test('the sum of some inner items is theirs also in a file, and without the form
 })
 
 test('what is worked out from items is blank while inner items would count twice or make something else of it', () => {
-  const { wb, board, layOut, type } = report()
-  const formulas = [
-    '=SUM(Report!B4:B6)',
-    '=SUM(Report!B5:B6)/2',
-    '=SUBTOTAL(109,Report!B4:B6)',
-    '=MAX(Report!B4:B6)',
-    '=MIN(Report!B4:B6)',
-    '=PRODUCT(Report!B4:B6)',
-    '=COUNTIF(Report!B4:B6,">5")',
-    '=COUNTIF(Report!A4:A6,"North")',
+  const { wb, sheet, pivot, board, layOut, type } = report()
+  const NA = ERR.NA
+  // With inner items in place of the regions: with subtotals, then without, when regions have no numbers of their own.
+  const cases: [formula: string, before: unknown, inner: unknown, innerAlone: unknown][] = [
+    ['=SUM(Report!B4:B6)', 35, 0, 35],
+    ['=SUM(Report!B5:B6)/2', 12.5, 0, 0],
+    ['=SUBTOTAL(109,Report!B4:B6)', 35, 0, 35],
+    ['=SUMPRODUCT(Report!B4:B6*2)', 70, 0, 70],
+    ['=SUMPRODUCT(--(Report!B4:B6>5))', 2, 0, 0],
+    // The highest total is the highest of all.
+    ['=MAX(Report!B4:B6)', 20, 20, 0],
+    ['=MIN(Report!B4:B6)', 5, 0, 0],
+    ['=PRODUCT(Report!B4:B6)', 1000, 0, 0],
+    ['=RANK(10,Report!B4:B6)', 2, NA, NA],
+    ['=COUNTIF(Report!B4:B6,">5")', 2, 0, 0],
+    ['=SUMIFS(Report!B4:B6,Report!B4:B6,">5")', 30, 0, 0],
+    // Names are there in any case, and their totals with subtotals.
+    ['=COUNTIF(Report!A4:A6,"North")', 1, 1, 1],
+    ['=SUM(COUNTIF(Report!A4:A6,{"North","West"}))', 2, 2, 2],
+    ['=SUMIF(Report!A4:A6,"North",Report!B4:B6)', 5, 5, 0],
+    ['=SUMPRODUCT((Report!A4:A6="North")*Report!B4:B6)', 5, 5, 0],
+    ['=INDEX(Report!B4:B6,MATCH("North",Report!A4:A6,0))', 5, 5, NA],
   ]
-  for (const [i, formula] of formulas.entries()) type(board, `A${i + 1}`, formula)
-  const results = (): unknown[] => {
-    wb.recalc()
-    return formulas.map((_, r) => board.getValue(r, 0))
+  for (const [i, [formula]] of cases.entries()) type(board, `A${i + 1}`, formula)
+  const check = (column: 1 | 2 | 3, name: string): void => {
+    // Refreshing it changes nothing.
+    for (const again of [false, true]) {
+      if (again) layOut()
+      wb.recalc()
+      for (const [r, own] of cases.entries()) assert.equal(board.getValue(r, 0), own[column], `${own[0]} ${name}`)
+    }
   }
   for (const layout of ['compact', 'tabular'] as const) {
-    // The highest total is the highest of all.
     layOut({ rows: ['Region', 'Year'], layout })
-    assert.deepEqual(results(), [0, 0, 0, 20, 0, 0, 0, 1], layout)
-    if (layout === 'compact') {
-      // The regions have no numbers of their own then.
-      layOut({ subtotals: false })
-      assert.deepEqual(results(), [35, 0, 35, 0, 0, 0, 0, 1])
-    }
+    check(2, layout)
+    layOut({ rows: ['Region'] })
+    check(1, layout)
+    layOut({ rows: ['Region', 'Year'], subtotals: false })
+    check(3, layout)
+    assert.match(readInVain(sheet, pivot)!, /Board!/)
     layOut({ rows: ['Region'], subtotals: true })
-    assert.deepEqual(results(), [35, 12.5, 35, 20, 5, 1000, 2, 1], layout)
+    check(1, layout)
   }
 })
 

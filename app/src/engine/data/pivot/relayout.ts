@@ -1,10 +1,9 @@
 // A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads
 // it at its new place. For what doesn't show at the moment there is a blank cell far below, from where it comes
 // back when a filter is cleared.
-import { functionNumber, NUMBERED_FUNCTIONS } from '../../core/numbered-functions.ts'
 import { numbersFrom } from '../../core/numbers.ts'
 import { sameRect } from '../../core/rects.ts'
-import { inOrder, mapRefs, someNode } from '../../parser/index.ts'
+import { inOrder, mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -33,6 +32,7 @@ import {
   rangeMeaning,
 } from './report-before.ts'
 import { type Line, type Lines, nameLine, pathOf, ReportLines, sumUpOne, valueIn, withValue } from './report-lines.ts'
+import { type Use, usesIn } from './uses.ts'
 
 /**
  * A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on.
@@ -80,7 +80,7 @@ export class Relayout implements Following {
   private readonly order: ItemOrder
   private readonly blanks: BlankCells
   /** What a formula makes of the cells that are looked for. */
-  private use: Exclude<Use, 'searched'> | undefined
+  private use: Use | undefined
   private readonly known = new Map<string, Found>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
@@ -126,15 +126,13 @@ export class Relayout implements Following {
   /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
   formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
     const { rows, cols } = this.before.lines
-    const uses = usesIn(cell.f!)
+    const uses = usesIn(cell.f!, range => this.areNames(range, cell))
     this.reader = cell
     const now = mapRefs(cell.f!, written => {
       const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
-      const use = uses.get(written)
-      const areNames = use === 'searched' && valueIn(cols.keys[ref.c1]) === undefined
-      this.use = areNames ? undefined : use === 'searched' ? 'compared' : use
+      this.use = uses.get(written)
       if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
@@ -158,6 +156,13 @@ export class Relayout implements Following {
     return now
   }
 
+  /** Whether a range that a cell reads begins with names of items, and not with figures; null outside the report. */
+  private areNames(range: RefNode, cell: Cell): boolean | null {
+    const means = this.isHere(range, cell.sheet) ? this.before.meaningOf(inOrder(range), false, cell) : null
+    if (!means || !isRange(means)) return null
+    const [first] = means.cols
+    return !isOfAll(first) && valueIn(first) === undefined
+  }
   private isHere({ deleted, kind, sheet }: RefNode, host: Sheet): boolean {
     return !deleted && sheetOf({ sheet }, host) === this.sheet && (kind === 'cell' || kind === 'range')
   }
@@ -258,7 +263,8 @@ export class Relayout implements Following {
     if (this.use === 'added') return hasTotals && !hadTotals
     if (parts.length === 0) return false
     const deeper = now.depthOf(...span) - Math.max(...parts.map(({ lines, from, to }) => lines.depthOf(from, to)))
-    return this.use === 'highest' ? !hasTotals && deeper >= (hadTotals ? 0 : 1) : deeper > 0
+    if (this.use === 'compared') return deeper > 0
+    return !hasTotals && deeper >= (hadTotals && this.use === 'highest' ? 0 : 1)
   }
   /**
    * The columns of a range without those of other value fields at its ends, for a formula that calculates with their
@@ -336,36 +342,6 @@ export class Relayout implements Following {
       this.now.hasFieldsOf(means) && this.order.isInData('item' in means ? means.item : 'of' in means ? means.of : [])
     )
   }
-}
-
-/**
- * What totals and the items in them do to a formula: a sum would count both, and is the same without totals. The highest
- * of several items is found among totals, too. Anything else, such as an average, is about the items alone. What is
- * searched by a criterion is, too, unless it holds their names.
- */
-type Use = 'added' | 'highest' | 'compared' | 'searched'
-const USES: ReadonlyMap<string, Use> = new Map([
-  ['SUM', 'added'],
-  ['MAX', 'highest'],
-])
-/** What a function makes of the cells that it reads; nothing where it doesn't calculate with all their numbers. */
-function useOf({ name, args }: Extract<Node, { t: 'fn' }>): Use | undefined {
-  const [code, , others] = args
-  if (name === 'COUNTIF' || name === 'SUMIF' || name === 'AVERAGEIF') return others ? undefined : 'searched'
-  const isNumbered = name === 'SUBTOTAL' || name === 'AGGREGATE'
-  const number = isNumbered && code?.t === 'num' ? code.v % 100 : functionNumber(name)
-  const called = NUMBERED_FUNCTIONS[number - 1]
-  return called === undefined ? undefined : (USES.get(called) ?? 'compared')
-}
-/** The same for each reference of a formula. */
-function usesIn(tree: Node): ReadonlyMap<Node, Use> {
-  const uses = new Map<Node, Use>()
-  someNode(tree, node => {
-    const use = node.t === 'fn' && useOf(node)
-    if (use) for (const arg of node.args) if (arg) uses.set(arg, use)
-    return false
-  })
-  return uses
 }
 
 const isFixed = ({ ar1, ac1, ar2, ac2 }: RefNode): boolean => ar1 && ac1 && ar2 && ac2
