@@ -34,13 +34,16 @@ function readBeside(cell: Cell, r: number, isPart: (read: Rect) => boolean): Rec
   return beside ? { r1: r, c1: beside.c1, r2: r, c2: beside.c2 } : null
 }
 
-/** Whether cells of a row are part of a record that was typed. They may be calculated from its other entries. */
-function isOfRecord(sheet: Sheet, cells: Rect): boolean {
-  const { r1: r } = cells
+/**
+ * Cells of a row as far as they belong to a record that was typed, which may be calculated from its other entries.
+ * Where they are blank, as the meal of someone who doesn't come, its whole record; null without any.
+ */
+function ofRecord(sheet: Sheet, cells: Rect): Rect | null {
+  const { r1: r, c1 } = cells
   const [first] = cellsIn(sheet, cells).filter(({ hasInput }) => hasInput)
-  if (!first) return false
-  const record = { ...(currentRegion(sheet, r, first.c) ?? cells), r1: r, r2: r }
-  return cellsIn(sheet, record).some(({ hasInput, isFormula }) => hasInput && !isFormula)
+  const record = { ...(currentRegion(sheet, r, first?.c ?? c1) ?? cells), r1: r, r2: r }
+  if (!cellsIn(sheet, record).some(({ hasInput, isFormula }) => hasInput && !isFormula)) return null
+  return first ? cells : record
 }
 
 /** What some rows hold of two lists: a formula of the one, and the entries of the other that it reads among others. */
@@ -66,8 +69,9 @@ export function ofTwoLists(sheet: Sheet, rows: readonly number[]): OfTwoLists | 
   for (const r of rows.slice(0, LOOKED_AT)) {
     for (const cell of cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) {
       const isPart = (read: Rect): boolean => read.r1 < first || read.r2 > last
-      const entries = cell.isFormula ? readBeside(lastAddedUp(cell), r, isPart) : null
-      if (entries && isOfRecord(sheet, entries)) return { formula: { r, c: cell.c }, entries }
+      const read = cell.isFormula ? readBeside(lastAddedUp(cell), r, isPart) : null
+      const entries = read && ofRecord(sheet, read)
+      if (entries) return { formula: { r, c: cell.c }, entries }
     }
   }
   return null

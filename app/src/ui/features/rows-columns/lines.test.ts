@@ -109,6 +109,9 @@ test('a row that is deleted with a record of the list beside it, which formulas 
     [r => `=SUMIF(E:E,A${r},F:F)`, 1, 2, 'E2'],
     // What it counts is calculated from the entries of its record.
     [() => '=COUNTIF(G$2:G$4,"yes")', 2, 2, 'G3'],
+    // What it counts is blank in this record.
+    [() => '=COUNTIF(H$2:H$9,"x")', 2, 2, 'E3:H3'],
+    [() => '=COUNTIF(H$2:H$9,"x")', 4, 4, null],
     // The scale ends further up; all of it goes; it stands elsewhere.
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 4, 4, null],
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 1, 4, null],
@@ -125,6 +128,7 @@ test('a row that is deleted with a record of the list beside it, which formulas 
     for (const r of [1, 2, 3]) {
       for (const c of [4, 5]) app.wb.setInput(app.sheet, r, c, String(r * c))
       app.wb.setInput(app.sheet, r, 6, `=IF(F${r + 1}>5,"yes","no")`)
+      if (r !== 2) app.wb.setInput(app.sheet, r, 7, 'x')
     }
     told.mock.resetCalls()
     app.setSelection(range(first, 0, last, LAST_COL))
