@@ -74,6 +74,16 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
 }
 
 /**
+ * The part of an area in which written records will be new: where it begins on a list, as the next edition of that does,
+ * they are those beyond its end.
+ */
+export function newPart(sheet: Sheet, area: Rect): Rect {
+  const list = sheet.wb.sheets.length > 1 ? currentRegion(sheet, area.r1, area.c1) : null
+  const isOnList = list !== null && list.r2 < area.r2 && entriesIn(sheet, area.r1, list) > 0
+  return isOnList ? { ...area, r1: list.r2 + 1 } : area
+}
+
+/**
  * Notes whether records have room in an area. Call what this returns once they are written there: it gives the other
  * sheets that list those around them, but not these.
  */

@@ -1977,6 +1977,10 @@ test('who pastes or fills records learns which other sheets list those around th
     ['A5', 'Cake', null],
     ['A5', 'Sum\t=SUM(B2:B4)', null],
     ['A4', 'Tart\t4', null],
+    // The next edition of the list, which may be longer.
+    ['A2', 'Rye\t1\nBun\t2\nTart\t3\nCake\t4', one],
+    ['A1', 'Product\tPrice\nRye\t1\nBun\t2\nTart\t3\nCake\t4\nPie\t5', more],
+    ['A2', 'Rye\t1\nBun\t2\nTart\t3', null],
     ['C2', 'x\nx\nx', null],
     ['A7', 'Cake\t4', null],
   ]

@@ -1,5 +1,5 @@
 // Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
-import { areListing, noteNewRecords, sheetsWithout } from '../../../engine/edit/readers/unlisted.ts'
+import { areListing, newPart, noteNewRecords, sheetsWithout } from '../../../engine/edit/readers/unlisted.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -56,10 +56,11 @@ export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: reado
 
 /** Notes where records will be written. Call what this returns once they are there: it says which other sheets lack them. */
 export function noteUnlisted(app: App, sheet: Sheet, area: Rect): () => void {
-  const others = noteNewRecords(sheet, area)
+  const rows = newPart(sheet, area)
+  const others = noteNewRecords(sheet, rows)
   return () => {
     const grouped = app.groupSheets()
     const lacking = others().filter(other => !grouped?.includes(other))
-    tell(app.wb, sheet, area, lacking)
+    tell(app.wb, sheet, rows, lacking)
   }
 }
