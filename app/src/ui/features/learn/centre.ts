@@ -1,7 +1,7 @@
 // A running lesson: it shows one step after the other, notices when a step is done, however that happened, and points
 // at what comes next. It works on a practice workbook and never replaces what the user made.
 import { KEY } from '../../../engine/core/index.ts'
-import type { SavedCells } from '../../../engine/snapshot/cells.ts'
+import { eachSaved, type SavedCells } from '../../../engine/snapshot/cells.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { closeMenus, el } from '../../widgets/index.ts'
@@ -56,14 +56,13 @@ function formulaWithoutSign({ sheet }: App, say: string): string | null {
 }
 
 /** What isn't calculated of some cells, by their places. */
-const entriesIn = (cells: SavedCells): Map<number, CellValue> =>
-  new Map(
-    cells.flatMap(({ rows, cols, contents }) =>
-      contents.flatMap((own, i) =>
-        own === null || typeof own === 'object' ? [] : [[KEY(rows[i]!, cols[i]!), own] as const],
-      ),
-    ),
-  )
+function entriesIn(cells: SavedCells): Map<number, CellValue> {
+  const entries = new Map<number, CellValue>()
+  eachSaved(cells, (r, c, content) => {
+    if (content !== null && typeof content !== 'object') entries.set(KEY(r, c), content)
+  })
+  return entries
+}
 
 /** Whether someone has filled more cells by hand than a lesson asks for; formulas are those of its steps. */
 function hasOwnEntries({ undo }: App): boolean {
