@@ -148,16 +148,14 @@ function movesOfDeleted(changes: readonly TrackedChange[]): Set<number> {
  */
 export function rejectChange(wb: Workbook, i: number, count = 1): number {
   const all = changesOf(wb)
-  const wanted = new Set(all.slice(i, i + count))
+  const wanted = all.slice(i, i + count)
   const moves = movesOfDeleted(all)
-  const staying = new Set([...wanted].map(({ at }) => at).filter(at => moves.has(at)))
-  const changes = all.filter(({ at }) => !staying.has(at))
+  const staying = new Set(wanted.map(({ at }) => at).filter(at => moves.has(at)))
+  const isFree = ({ at }: TrackedChange): boolean => !staying.has(at)
+  const changes = all.filter(isFree)
   let stayed = all.length - changes.length
-  const first = Math.max(
-    0,
-    changes.findIndex(change => wanted.has(change)),
-  )
-  const end = first + changes.filter(change => wanted.has(change)).length
+  const first = all.slice(0, i).filter(isFree).length
+  const end = first + wanted.filter(isFree).length
   const later = laterOnes(changes, first, end - first)
   const reject = (): void => {
     for (let at = first; at < end; at++) {
