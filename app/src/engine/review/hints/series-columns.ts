@@ -1,6 +1,6 @@
 // Columns that belong together because their headings go on from one to the next, as those of months, days and tests
 // do. What comes beside them for another reason, such as a tax or a remark, has a heading of another kind.
-import { serialToDate } from '../../core/index.ts'
+import { numbersFrom, serialToDate } from '../../core/index.ts'
 import { seriesOf } from '../../edit/fill/continuation.ts'
 import type { List } from '../../edit/lists/list.ts'
 import { isDateFormat } from '../../format/index.ts'
@@ -27,11 +27,12 @@ function isNext(sheet: Sheet, r: number, first: number, c: number): boolean {
   if (key === null || yearOf(sheet, r, c) !== yearOf(sheet, r, c - 1)) return false
   // After December a new year begins.
   for (let column = first; column < c; column++) if (keyAt(column) === key) return false
-  return [1, 2].some(count => {
-    const before = Array.from({ length: Math.min(count, c - first) }, (_, i) => {
-      const column = c - Math.min(count, c - first) + i
-      return { f: null, value: sheet.getValue(r, column), style: sheet.getStyle(r, column) }
-    })
+  return [c - 1, Math.max(first, c - 2)].some(start => {
+    const before = numbersFrom(start, c - 1).map(column => ({
+      f: null,
+      value: sheet.getValue(r, column),
+      style: sheet.getStyle(r, column),
+    }))
     const next = seriesOf(before, true)
     return next !== null && keyOf(next(before.length)) === key
   })

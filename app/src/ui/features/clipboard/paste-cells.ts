@@ -1,5 +1,4 @@
 // Pastes cells of this program: those that were cut or copied in this window, and those of another one.
-
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { takingUpFormulas } from '../../../engine/edit/blocks/arrived-formulas.ts'

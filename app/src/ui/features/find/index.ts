@@ -133,8 +133,9 @@ const operations = {
   /** Whether a text stands also beside the selected cells, where these alone are searched. */
   isLeftBeside(this: App, options: FindOptions): boolean {
     const areas = searchedAreas(this, options)
-    const hits = areas ? cellsHolding(this.sheet, { ...options, lookIn: 'formulas' }) : []
-    return hits.some(({ r, c }) => !areas?.some(area => holdsCell(area, r, c)))
+    if (!areas) return false
+    const hits = cellsHolding(this.sheet, { ...options, lookIn: 'formulas' })
+    return hits.some(({ r, c }) => !areas.some(area => holdsCell(area, r, c)))
   },
   /**
    * Replaces in every cell that shows and holds the text, as one step, on all grouped sheets; gives how many changed.

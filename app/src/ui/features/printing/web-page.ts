@@ -1,6 +1,6 @@
 // A sheet as a page for browsers: one table with the formats of the cells. Numbers are never cut: columns grow where a
 // computer's fonts need more room. Charts and pictures stand in the cells that they begin in, and move along.
-import { KEY } from '../../../engine/core/index.ts'
+import { KEY, numbersFrom } from '../../../engine/core/index.ts'
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
 import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
@@ -176,9 +176,9 @@ class WebTable {
   /** The rows of the table, one after the other. */
   *rows(): Generator<string> {
     const { app, sheet, area } = this
-    const cols = range(area.c1, area.c2).filter(c => sheet.colWidth(c) > 0)
+    const cols = numbersFrom(area.c1, area.c2).filter(c => sheet.colWidth(c) > 0)
     const shownRows = (r1: number, r2: number): number[] =>
-      range(r1, Math.min(r2, area.r2)).filter(r => sheet.rowHeight(r) > 0)
+      numbersFrom(r1, Math.min(r2, area.r2)).filter(r => sheet.rowHeight(r) > 0)
     yield `<colgroup>${cols.map(c => `<col style="width:${sheet.colWidth(c)}px">`).join('')}</colgroup>\n`
     const cells = new HtmlCells(app, sheet, cols, (r1, r2) => shownRows(r1, r2).length)
     for (const r of shownRows(area.r1, area.r2)) {
@@ -187,8 +187,6 @@ class WebTable {
     }
   }
 }
-
-const range = (first: number, last: number): number[] => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
 /** Numbers that shrink show all of their digits, as on the sheet. */
 const withAllDigits = (look: CellLook): CellLook =>

@@ -1,6 +1,5 @@
 // Makes pictures from equations, diagrams and the like, and keeps them as they should be: what is edited is drawn first
 // and then stored with its new picture in one step, so that undo brings back both.
-
 import type { Size } from '../../../engine/drawing/follow-cells.ts'
 import type { Drawn, PictureObject } from '../../../engine/drawing/records.ts'
 import { accentsOf } from '../../../engine/drawing/rich/index.ts'
