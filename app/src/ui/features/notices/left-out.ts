@@ -245,14 +245,20 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
   const mayGoOn = times > 0 || found?.by === 'formulas' || isOnlyName(sheet, rows)
   const state = found?.end === null ? 'begun' : times < MOST_TIMES && mayGoOn ? 'waits' : 'said'
   const told: Told = {
-    ...{ text, uid, rows, state, isTrue, times },
+    text,
+    uid,
+    rows,
+    state,
     notice: null,
+    isTrue,
     places: places.length > 0 ? places : [rows],
+    times,
   }
-  for (const other of toldOf(wb)) {
-    const place = other.uid === uid && placeNow(sheet, other)
-    if (!isOpen(other) || (place && contains(rows, place))) forget(wb, other)
+  const isIncluded = (other: Told): boolean => {
+    const place = other.uid === uid ? placeNow(sheet, other) : undefined
+    return place !== undefined && contains(rows, place)
   }
+  for (const other of toldOf(wb)) if (!isOpen(other) || isIncluded(other)) forget(wb, other)
   toldIn.set(wb, [...toldOf(wb), told])
   if (state === 'waits') sayLater(app, told, say)
   else if (state === 'said' && times < MOST_TIMES) sayNow(told, say)
