@@ -64,8 +64,8 @@ export function composeOnGrid(app: App): void {
     context.updateText(0, context.text.length, '')
     context.updateSelection(0, 0)
   }
-  /** Ends the wait of the keys for a word that is composed too early: it is entered in its turn, after those kept. */
-  let endEarly: (() => void) | null = null
+  /** What keys wait for while a word is composed too early: it is entered in its turn, after those kept. */
+  let early: PromiseWithResolvers<void> | null = null
   const enterInTurn = (text: string): void => {
     if (text === '') return
     doAfterKeptKeys(() => {
@@ -77,11 +77,8 @@ export function composeOnGrid(app: App): void {
   context.addEventListener('compositionstart', () => {
     composed.isOn = true
     if (isTypingEarly()) {
-      void keysWaitFor(
-        new Promise<void>(resolve => {
-          endEarly = resolve
-        }),
-      )
+      early = Promise.withResolvers()
+      void keysWaitFor(early.promise)
       return
     }
     composed.typing = app.beginTyping('')
@@ -114,10 +111,10 @@ export function composeOnGrid(app: App): void {
     const { typing } = composed
     empty()
     Object.assign(composed, { isOn: false, typing: null })
-    if (endEarly) {
+    if (early) {
       enterInTurn(text)
-      endEarly()
-      endEarly = null
+      early.resolve()
+      early = null
     }
     if (!typing) return
     const { box, cancel } = typing
