@@ -2,7 +2,7 @@
 import { ERR, isErr, RangeRef, toBool, wholePart, type XLError } from '../../core/index.ts'
 import { def, deref1, num, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
-import { cellValue, entriesOf, type Line, lineOf, valueAt, vectorOf } from './line.ts'
+import { cellValue, type Line, lineOf, valueAt, vectorOf } from './line.ts'
 import { findExact, findSorted } from './search.ts'
 
 /** Whether the last argument asks for the nearest key instead of an equal one. */
@@ -26,10 +26,13 @@ const tableLookup =
     if (line < 0) return ERR.VALUE
     if (line >= (across ? area.rows : area.cols)) return ERR.REF
     const keys = lineOf(area, 0, across)
-    const at = sorted ? findSorted(keys, value) : findExact(entriesOf(keys), value)
+    const at = sorted ? findSorted(keys, value) : findExact(keys, value)
     if (at < 0) return ERR.NA
     const [r, c] = across ? [line, at] : [at, line]
-    return area instanceof RangeRef ? area.value(r, c) : area.get(r, c)
+    const found = area instanceof RangeRef ? area.value(r, c) : area.get(r, c)
+    // Without a key and a value it is no record, but mostly the row below the last one.
+    const isNoRecord = !sorted && found === null && (value === null || value === '')
+    return isNoRecord ? ERR.NA : found
   }
 def('VLOOKUP', tableLookup(false), { min: 3, max: 4, lift: [0, 2], emptyIsZero: true })
 def('HLOOKUP', tableLookup(true), { min: 3, max: 4, lift: [0, 2], emptyIsZero: true })
