@@ -36,13 +36,17 @@ function readBeside(cell: Cell, r: number, isPart: (read: Rect) => boolean): Rec
 
 /**
  * Cells of a row as far as they belong to a record that was typed, which may be calculated from its other entries.
- * Where they are blank, as the meal of someone who doesn't come, its whole record; null without any.
+ * Where they are blank, as the meal of someone who doesn't come, the whole record; so is a blank row amid the list.
+ * Null without any.
  */
 function ofRecord(sheet: Sheet, cells: Rect): Rect | null {
   const { r1: r, c1 } = cells
   const [first] = cellsIn(sheet, cells).filter(({ hasInput }) => hasInput)
-  const record = { ...(currentRegion(sheet, r, first?.c ?? c1) ?? cells), r1: r, r2: r }
-  if (!cellsIn(sheet, record).some(({ hasInput, isFormula }) => hasInput && !isFormula)) return null
+  const list = currentRegion(sheet, r, first?.c ?? c1) ?? cells
+  const record = { ...list, r1: r, r2: r }
+  const inputs = cellsIn(sheet, record).filter(({ hasInput }) => hasInput)
+  const isPart = inputs.length > 0 ? inputs.some(({ isFormula }) => !isFormula) : list.r1 < r && list.r2 > r
+  if (!isPart) return null
   return first ? cells : record
 }
 

@@ -112,6 +112,8 @@ test('a row that is deleted with a record of the list beside it, which formulas 
     // What it counts is blank in this record.
     [() => '=COUNTIF(H$2:H$9,"x")', 2, 2, 'E3:H3'],
     [() => '=COUNTIF(H$2:H$9,"x")', 4, 4, null],
+    // The row is blank there, with records above and below.
+    [() => '=COUNTIF(J$2:J$4,"x")', 2, 2, 'J3'],
     // The scale ends further up; all of it goes; it stands elsewhere.
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 4, 4, null],
     [r => `=VLOOKUP(B${r},$E$2:$F$4,2)`, 1, 4, null],
@@ -128,7 +130,7 @@ test('a row that is deleted with a record of the list beside it, which formulas 
     for (const r of [1, 2, 3]) {
       for (const c of [4, 5]) app.wb.setInput(app.sheet, r, c, String(r * c))
       app.wb.setInput(app.sheet, r, 6, `=IF(F${r + 1}>5,"yes","no")`)
-      if (r !== 2) app.wb.setInput(app.sheet, r, 7, 'x')
+      if (r !== 2) for (const c of [7, 9]) app.wb.setInput(app.sheet, r, c, 'x')
     }
     told.mock.resetCalls()
     app.setSelection(range(first, 0, last, LAST_COL))
