@@ -34,6 +34,8 @@ export interface ListFrame {
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
+/** Whether a reference means what stands side by side in a record: when that is the only one, it is the whole list. */
+const isAcross = ({ r1, c1, r2, c2, ar1, ar2 }: RefNode): boolean => r1 === r2 && c1 !== c2 && !ar1 && !ar2
 
 /** Functions that go through their ranges row by row, and give an error when one has more rows than another. */
 const ROW_BY_ROW: ReadonlySet<string> = new Set(['SUMIFS', 'COUNTIFS', 'AVERAGEIFS', 'MAXIFS', 'MINIFS', 'SUMPRODUCT'])
@@ -132,7 +134,8 @@ export class Growth implements Movement {
     return now ?? { ...rect }
   }
   formula(tree: Node, host: Sheet): Node {
-    return this.references(tree, host, ref => this.reference(ref, host))
+    const isOwn = (ref: RefNode): boolean => host === this.sheet && isAcross(ref)
+    return this.references(tree, host, ref => (isOwn(ref) ? ref : this.reference(ref, host)))
   }
   name(tree: Node, home: Sheet | null): Node {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
@@ -146,6 +149,7 @@ export class Growth implements Movement {
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return this.references(tree, sheet, ref => {
       const { ar1, ar2, r2 } = inOrder(ref)
+      if (sheet === this.sheet && r2 === r && isAcross(ref)) return ref
       if (isRepeated && !ar1 && ar2) return this.reference(ref, sheet, range => this.readOn(range))
       if (ar1 && !ar2 && (isRepeated || r2 === r)) return this.reference(ref, sheet, range => this.readUpTo(range))
       return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)

@@ -691,6 +691,26 @@ test('the second record of a table calculates what its first one does', () => {
   assert.deepEqual(inputsOf(app, 'B2:C3'), ['=A2*2|=SUM(A$2:A2)', '=A3*2|=SUM(A$2:A3)'])
 })
 
+test('what the only record of a table has beside each other is no list that grows with the second one', () => {
+  const app = appWithRows('Parcel|Ann|Bob|Cem|Best|Who', 'a|3|2|5|=MIN(B2:D2)|=INDEX($B$1:$D$1,MATCH(E2,$B2:$D2,0))')
+  const { sheet, wb } = app
+  app.doCreateTable(rect('A1:F2'), true, null)
+  typeRows(app, 'H1', ['=SUM(B2:B2)'])
+  sheet.condFormats.push({ type: 'formula', ranges: [rect('B2:D2')], formula: '=B2=MIN($B2:$D2)' })
+  sheet.validations.push({ type: 'custom', range: rect('B2'), source: '=SUM($B2:$D2)<100' })
+  for (const [c, input] of ['b', '9', '7', '1'].entries()) app.commitEdit({ uid: sheet.uid, r: 2, c }, input)
+  wb.recalc()
+  assert.deepEqual(inputsOf(app, 'E2:F3'), [
+    '=MIN(B2:D2)|=INDEX($B$1:$D$1,MATCH(E2,$B2:$D2,0))',
+    '=MIN(B3:D3)|=INDEX($B$1:$D$1,MATCH(E3,$B3:$D3,0))',
+  ])
+  assert.deepEqual([sheet.getValue(2, 5), sheet.getCell(0, 7)!.input], ['Cem', '=SUM(B2:B3)'])
+  assert.deepEqual(
+    [sheet.condFormats[0]!.formula, text(sheet.condFormats[0]!.ranges[0]!), sheet.validations[0]!.source],
+    ['=B2=MIN($B2:$D2)', 'B2:D3', '=SUM($B2:$D2)<100'],
+  )
+})
+
 test('a cash book can begin in a table: its second record leaves the first one alone, and the third goes on', () => {
   const balance = ['=B2', '=C2+B3', '=C3+B4']
   for (const typed of [true, false]) {
