@@ -115,7 +115,7 @@ export class ListReaders {
   }
 }
 
-/** The rows from the first among some where a range of several rows begins to the last where one ends. */
+/** The rows from the first among some where a range of several rows begins to the last where one ends; -1 without any. */
 export function spanRead(sheet: Sheet, rows: Readonly<Rect>): { first: number; last: number } {
   let [first, last] = [Infinity, -1]
   for (const index of [sheet.depCells, sheet.bigDeps]) {
@@ -125,6 +125,9 @@ export function spanRead(sheet: Sheet, rows: Readonly<Rect>): { first: number; l
       if (r2 <= rows.r2) last = Math.max(last, r2)
     })
   }
+  // The one record that was left for a new year is read by itself. It may have come with its heading.
+  const isEnd = (r: number): boolean => r <= rows.r2 && formulaReadings(sheet, r, rows, true).length > 0
+  if (last < 0) last = [rows.r1 + 1, rows.r1].find(isEnd) ?? last
   return { first, last }
 }
 

@@ -103,19 +103,21 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   if (fromGap) return fromGap
   const isLast = region?.r2 === cells.r2 || (region && isTotalRow(sheet, cells.r2 + 1, region))
   if (!isLast || isReadAmongOthers(sheet, cells.r1, region)) return null
-  const isUnread = (r: number): boolean => !isReadAmongOthers(sheet, r, region) && !isTotalRow(sheet, r, region)
+  const readers = new ListReaders(sheet)
+  // A range of one record is what stays of a list that was emptied for a new year.
+  const endsRange = (r: number): boolean => readers.at(r, region, true).some(({ isFormula }) => isFormula)
+  const isUnread = (r: number): boolean =>
+    !isReadAmongOthers(sheet, r, region) && !isTotalRow(sheet, r, region) && !endsRange(r)
   let { r1 } = cells
   while (r1 - 1 > region.r1 && cells.r1 - r1 < MOST_EARLIER && isUnread(r1 - 1)) r1--
   // Below its totals nothing belongs to the list.
   if (r1 === cells.r1 || isTotalRow(sheet, r1 - 1, region)) return null
-  const readers = new ListReaders(sheet)
   const found = beside(readers, { ...cells, r1 }, true)
   if (!found || isWorkedOut(readers, { ...cells, r1, r2: r1 })) return null
   const { by, growth, end } = found
-  const isList = growth !== null && growth.before.r1 < growth.before.r2
   // What was written may as well be a formula or a remark below the list.
   const isCountedNow = end !== null && end >= cells.r1
-  return isList && isCountedNow && by !== 'others' ? found : null
+  return growth !== null && isCountedNow && by !== 'others' ? found : null
 }
 
 /** What reads a list up to the row beside some new ones, and means all of it; `columns` are those of the list. */

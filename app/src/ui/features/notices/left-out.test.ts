@@ -257,6 +257,26 @@ test('a list of which one record was left for a new year takes in new ones, also
   assert.deepEqual(inputsOf(app, 'C3:D4'), ['=B3*0.2|', '=B4*0.2|'])
 })
 
+test('the next month, pasted over the one record that was left of a list, can be taken in at once', async t => {
+  const heard = listen(t)
+  for (const [at, heading] of [
+    ['A1', 'Day\tSum\n'],
+    ['A2', ''],
+  ] as const) {
+    const app = appWithRows('Day|Sum|Tax', 'Mon|1|=B2*0.2', 'Tue|2|=B3*0.2', 'Wed|3|=B4*0.2')
+    const report = app.wb.addSheet('Report')
+    app.wb.setInput(report, 0, 0, `=SUM(${app.sheet.name}!B2:B4)`)
+    app.setSelection({ r1: 2, c1: 0, r2: 3, c2: MAX_COLS - 1 })
+    app.deleteRows()
+    await pasteText(app, at, `${heading}Thu\t10\nFri\t20\nSat\t30`)
+    const { said, act } = heard()
+    assert.equal(said, "The totals of this list don't include rows 3 to 4.", at)
+    act()
+    assert.equal(report.getValue(0, 0), 60)
+    assert.deepEqual(inputsOf(app, 'C2:C4'), ['=B2*0.2', '=B3*0.2', '=B4*0.2'])
+  }
+})
+
 test('one click takes an entry into its list: totals, formulas, formats, rules and charts', t => {
   const heard = listen(t)
   const app = appWithRows('Budget||=SUM(D3:D5)', 'Task|Days|Rate|Cost|Share', 'a|1|10', 'b|2|10', 'c|3|10')
@@ -543,6 +563,9 @@ test('who did not take records in hears of them with the next one, also on anoth
   const heard = listen(t)
   const cases: [list: string[], told: string | null][] = [
     [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30', 'd|40'], "The totals of this list don't include rows 4 to 6."],
+    // One record was left for a new year.
+    [['Item|Amt|=SUM(B2:B2)', 'a|10', 'b|20', 'c|30', 'd|40'], "The totals of this list don't include rows 3 to 6."],
+    [['Item|Amt|=B2', 'a|10', 'b|20', 'c|30', 'd|40'], null],
     [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B5)', 'd|40'], null],
     [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B9)', 'd|40'], null],
     [['Item|Amt', 'a|10', 'b|20', 'c|30', 'd|40'], null],
