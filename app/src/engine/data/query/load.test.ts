@@ -375,6 +375,7 @@ test('sheets and tables get names that they can have', () => {
     ['12%', 'Query', '12%'],
     ["'taken'", '_taken_', 'taken (2)'],
     ['Où: été?', 'Où_été_', 'Où  été'],
+    ['North\tQ1', 'North_Q1', 'North Q1'],
   ]
   for (const [name, table, sheet] of names)
     assert.deepEqual([tableNameFor(wb, name), sheetNameFor(wb, name)], [table, sheet])

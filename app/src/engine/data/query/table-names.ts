@@ -1,4 +1,5 @@
 // Names for the sheets and tables that queries are loaded to.
+import { asSheetName } from '../../workbook/sheets.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
 const LONGEST_TABLE = 200
@@ -22,11 +23,7 @@ export function tableNameFor(wb: Workbook, queryName: string): string {
 
 /** A name for a sheet that no other has. */
 export function sheetNameFor(wb: Workbook, queryName: string): string {
-  const plain = (queryName || 'Query')
-    .replace(/[\\/?*[\]:]+/g, ' ')
-    .replace(/^'+|'+$/g, '')
-    .trim()
-  const base = plain.slice(0, LONGEST_SHEET) || 'Query'
+  const base = asSheetName(queryName, ' ').trim() || 'Query'
   let name = base
   for (let n = 2; wb.getSheet(name) || wb.validSheetName(name) !== null; n++) {
     const suffix = ` (${n})`

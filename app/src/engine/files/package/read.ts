@@ -17,7 +17,7 @@ import { labelFromProps } from '../../workbook/labels.ts'
 import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { renameSheets } from '../../workbook/sheets.ts'
+import { asSheetName, renameSheets } from '../../workbook/sheets.ts'
 import { tieAllToArrays } from '../../workbook/spilled-references.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -341,11 +341,7 @@ export function renameUnusable(wb: Workbook, remarks: Set<string>): void {
   for (const sheet of wb.sheets) {
     const { name } = sheet
     if (wb.validSheetName(name) === null) continue
-    const cleaned =
-      name
-        .replace(/[\\/?*[\]:\p{Cc}]/gu, '_')
-        .slice(0, 31)
-        .replace(/^'+|'+$/g, '') || 'Sheet'
+    const cleaned = asSheetName(name, '_') || 'Sheet'
     let usable = cleaned
     let n = next.get(cleaned) ?? 2
     while (taken.has(usable.toLowerCase())) usable = `${cleaned.slice(0, 24)} (${n++})`

@@ -13,6 +13,7 @@ import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { recalculating } from '../../workbook/recalc.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { asSheetName } from '../../workbook/sheets.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 
 /** Rows whose fields decide the widths of columns. */
@@ -153,12 +154,7 @@ export const signsOfFile = (text: string, isCsv: boolean): TextSigns =>
   signsOf(text, isCsv || !text.includes('\t') ? COMMAS : TABS)
 
 /** A name for the sheet of a text: that of its file, as far as sheets can be called that. */
-function sheetNameFor(wb: Workbook, title: string): string {
-  const name = withWholeLetters(title)
-    .slice(0, 31)
-    .replace(/[\\/?*[\]:]/g, '_')
-  return wb.validSheetName(name) === null ? name : 'Sheet1'
-}
+const sheetNameFor = (title: string): string => asSheetName(withWholeLetters(title), '_') || 'Sheet1'
 
 /**
  * A workbook of one sheet that holds a text. `report` is told the share that is done, and waited for; from 1 on, the
@@ -172,7 +168,7 @@ export async function workbookOfText(
 ): Promise<{ wb: Workbook; complete: boolean }> {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
-  wb.renameSheet(sheet, sheetNameFor(wb, title))
+  wb.renameSheet(sheet, sheetNameFor(title))
   const steps = typing(wb, sheet, text, signs, 0, 0)
   let reported = Date.now()
   for (;;) {

@@ -12,6 +12,7 @@ import { writeValues } from '../../../edit/blocks/index.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../../format/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { asSheetName } from '../../../workbook/sheets.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { DataModelFile, FileColumn, FileTable } from './read.ts'
 
@@ -79,12 +80,7 @@ const widthOf = ({ name, values = [] }: FileColumn, numFmt: string | null): numb
 }
 
 function freeSheetName(wb: Workbook, name: string): string {
-  const usable = name
-    .replace(/[\\/?*[\]:]/g, ' ')
-    .slice(0, 31)
-    .trim()
-    .replace(/^'+|'+$/g, '')
-  const wanted = usable || 'Model'
+  const wanted = asSheetName(name, ' ').trim() || 'Model'
   return wb.getSheet(wanted) ? wb.uniqueSheetName(`${wanted.slice(0, 27)} `) : wanted
 }
 function freeTableName(wb: Workbook, name: string): string {
