@@ -18,6 +18,9 @@ const place = (v: number): Node => ({ t: 'num', v })
 const CHOOSING: { readonly [name: string]: (args: readonly Node[]) => Node } = {
   IF: args => call('IF', ...args.map((arg, i) => (i > 0 ? place(i) : arg))),
   IFS: args => call('IFS', ...args.map((arg, i) => (i % 2 > 0 ? place(i) : arg))),
+  CHOOSE: ([chosen]) => chosen!,
+  SWITCH: args =>
+    call('SWITCH', ...args.map((arg, i) => (i > 0 && (i % 2 === 0 || i === args.length - 1) ? place(i) : arg))),
   IFERROR: ([first]) => call('IF', call('ISERROR', first!), place(1), place(0)),
   IFNA: ([first]) => call('IF', call('ISNA', first!), place(1), place(0)),
 }
