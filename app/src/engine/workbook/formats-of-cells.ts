@@ -65,10 +65,9 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
  */
 export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
   const first = sheet.getStyle(r1, c).numFmt ?? 'General'
-  const isKnown = first !== 'General' || sheet.getValue(r1, c) !== null
-  if (isKnown && first === 'General') return first
+  if (first === 'General' && sheet.getValue(r1, c) !== null) return first
   const others = columnFormat(sheet, r1, r2, c) ?? first
-  return isKnown ? finerFormat(first, others) : others
+  return first === 'General' ? others : finerFormat(first, others)
 }
 
 /** Whether some rows of a column may hold numbers, as far as its first cells tell. */
