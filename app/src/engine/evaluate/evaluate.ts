@@ -30,11 +30,11 @@ export function evaluate(node: Node, ctx: EvalContext): Value {
       return ERROR_CODES.get(node.v) ?? ERR.VALUE
     case 'empty':
       return undefined
-    case 'name':
-      return evalName(node, ctx)
   }
-  if (level >= MAX_LEVEL) throw new Exhausted()
+  // Each formula has its own count, also one that is only a name, as those of drop-down lists are.
   if (level === 0) countFrom(0)
+  if (node.t === 'name') return evalName(node, ctx)
+  if (level >= MAX_LEVEL) throw new Exhausted()
   level++
   try {
     return evaluateDeeper(node, ctx)

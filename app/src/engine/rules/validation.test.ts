@@ -48,3 +48,17 @@ test('of a formula its result counts', () => {
     assert.equal(sheet.getValue(0, 0), null)
   }
 })
+
+test('a list with a name takes its entries however long people think between them', t => {
+  t.mock.timers.enable({ apis: ['Date'] })
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, value] of ['Rent', 'Travel'].entries()) wb.setInput(sheet, r, 1, value)
+  wb.defineName('Headings', '=Sheet1!$B$1:$B$2')
+  const refused: number[] = []
+  for (let minute = 0; minute < 50; minute++) {
+    if (!accepts(sheet, { type: 'list', source: '=Headings' }, 'Travel', { r: 0, c: 0 })) refused.push(minute)
+    t.mock.timers.tick(60_000)
+  }
+  assert.deepEqual(refused, [])
+})
