@@ -134,8 +134,7 @@ export class Growth implements Movement {
     return now ?? { ...rect }
   }
   formula(tree: Node, host: Sheet): Node {
-    const isOwn = (ref: RefNode): boolean => host === this.sheet && isAcross(ref)
-    return this.references(tree, host, ref => (isOwn(ref) ? ref : this.reference(ref, host)))
+    return this.references(tree, host, ref => (isAcross(ref) ? ref : this.reference(ref, host)))
   }
   name(tree: Node, home: Sheet | null): Node {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
@@ -149,7 +148,7 @@ export class Growth implements Movement {
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return this.references(tree, sheet, ref => {
       const { ar1, ar2, r2 } = inOrder(ref)
-      if (sheet === this.sheet && r2 === r && isAcross(ref)) return ref
+      if (r2 === r && isAcross(ref)) return ref
       if (isRepeated && !ar1 && ar2) return this.reference(ref, sheet, range => this.readOn(range))
       if (ar1 && !ar2 && (isRepeated || r2 === r)) return this.reference(ref, sheet, range => this.readUpTo(range))
       return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)

@@ -696,6 +696,8 @@ test('what the only record of a table has beside each other is no list that grow
   const { sheet, wb } = app
   app.doCreateTable(rect('A1:F2'), true, null)
   typeRows(app, 'H1', ['=SUM(B2:B2)'])
+  const overview = wb.addSheet('Overview')
+  wb.setInput(overview, 1, 0, '=AVERAGE(Sheet1!B2:D2)')
   sheet.condFormats.push({ type: 'formula', ranges: [rect('B2:D2')], formula: '=B2=MIN($B2:$D2)' })
   sheet.validations.push({ type: 'custom', range: rect('B2'), source: '=SUM($B2:$D2)<100' })
   for (const [c, input] of ['b', '9', '7', '1'].entries()) app.commitEdit({ uid: sheet.uid, r: 2, c }, input)
@@ -705,6 +707,7 @@ test('what the only record of a table has beside each other is no list that grow
     '=MIN(B3:D3)|=INDEX($B$1:$D$1,MATCH(E3,$B3:$D3,0))',
   ])
   assert.deepEqual([sheet.getValue(2, 5), sheet.getCell(0, 7)!.input], ['Cem', '=SUM(B2:B3)'])
+  assert.equal(overview.getCell(1, 0)!.input, '=AVERAGE(Sheet1!B2:D2)')
   assert.deepEqual(
     [sheet.condFormats[0]!.formula, text(sheet.condFormats[0]!.ranges[0]!), sheet.validations[0]!.source],
     ['=B2=MIN($B2:$D2)', 'B2:D3', '=SUM($B2:$D2)<100'],
