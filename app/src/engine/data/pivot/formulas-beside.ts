@@ -13,7 +13,7 @@ import { Growth, growReaders } from '../../workbook/growing.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import type { FilledBeside, Pivot } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { type Lines, ReportLines } from './report-lines.ts'
+import { itemRows, ReportLines } from './report-lines.ts'
 
 interface ColumnBeside extends FilledBeside {
   /** The fewest rows that still tell what the others calculate. */
@@ -75,12 +75,6 @@ const columnsBeside = (sheet: Sheet, out: Rect): number[] =>
   sidesOf(sheet, out, area => !overlaps(area, out))
     .filter(({ c1 }) => c1 > out.c2)
     .flatMap(({ c1, c2 }) => numbersFrom(c1, c2))
-
-/** The first and the last row of a report's items; null while it shows none. */
-function itemRows(sheet: Sheet, pivot: Pivot): Pick<Rect, 'r1' | 'r2'> | null {
-  const { first, last } = new ReportLines(sheet, pivot).rows
-  return pivot.rows.length > 0 && first <= last ? { r1: first, r2: last } : null
-}
 
 /** The formulas beside a report that is about to cover `out`; null without any. Remarks may stand among them. */
 export function formulasBeside(sheet: Sheet, pivot: Pivot, out: Rect): FormulasBeside | null {
@@ -171,13 +165,15 @@ function follow(sheet: Sheet, filled: Rect, end: number, hasTotal: boolean): boo
  * these entries stand beside another row then, or beside none: they stay in their cells.
  */
 export function noteRemarks(sheet: Sheet, pivot: Pivot): () => number {
-  const typed = pivot.out ? typedBeside(sheet, pivot.out) : []
+  // Headings of their columns stay where they are.
+  const { r1 = Infinity } = itemRows(sheet, pivot) ?? {}
+  const typed = pivot.out ? typedBeside(sheet, pivot.out).filter(({ r }) => r >= r1) : []
   if (typed.length === 0) return () => 0
-  const rowsNow = (): Lines => new ReportLines(sheet, pivot).rows
-  const { first, keys } = rowsNow()
-  const noted = typed.flatMap(({ r, c }) => (r < first ? [] : { r, c, key: keys[r] }))
+  const rowsNow = () => new ReportLines(sheet, pivot).rows.keys
+  const keys = rowsNow()
+  const noted = typed.map(({ r, c }) => ({ r, c, key: keys[r] }))
   return () => {
-    const { keys: now } = rowsNow()
+    const now = rowsNow()
     return noted.filter(({ r, c, key }) => sheet.getCell(r, c)?.hasInput && now[r] !== key).length
   }
 }

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import { itemsOf, newPivot, type Pivot, type PivotResult, planPivot, writePivot } from './index.ts'
-import { type Meaning, ReportLines } from './report-lines.ts'
+import { itemRows, type Meaning, ReportLines } from './report-lines.ts'
 
 const FIELDS = ['Region', 'Channel', 'Year', 'Product']
 
@@ -56,6 +56,8 @@ test('the cells of a report say by their headings and labels what they sum up', 
         }
         const { pivot, result } = lay({ rows, cols, ...options })
         const lines = new ReportLines(sheet, pivot)
+        const { first, last } = lines.rows
+        assert.deepEqual(itemRows(sheet, pivot), rows.length > 0 ? { r1: first, r2: last } : null)
         const labels = new Map(
           [...rows, ...cols].flatMap(field =>
             itemsOf(result.src, result.src.fields.indexOf(field)).items.map(({ key, label }) => [

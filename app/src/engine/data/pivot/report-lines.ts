@@ -1,8 +1,9 @@
 // What the rows and columns of a report stand for, read from the headings and labels on its sheet. People who refer to
 // its cells go by these, and the data may say something else by now.
 import { foldCase } from '../../core/index.ts'
+import { numbersFrom } from '../../core/numbers.ts'
 import { formatValue } from '../../format/index.ts'
-import type { CellValue } from '../../types.ts'
+import type { CellValue, Rect } from '../../types.ts'
 import { itemNameOf, ofField, type Pivot, type PivotValue, valCaption } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -36,8 +37,8 @@ const keyOf = (path: Path): string => JSON.stringify(path.map(([field, label]) =
 export type Line = string
 /** In the place of a value field, for rows without numbers. */
 const NAME = 'name'
-const itemLine = (path: Path, value?: string): Line =>
-  JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])
+const lineOf = (key: string, value?: string): Line => JSON.stringify(value === undefined ? [key] : [key, value])
+const itemLine = (path: Path, value?: string): Line => lineOf(keyOf(path), value)
 /** The items of a row or column; null for headings and labels. */
 export function pathOf(line: Line): Path | null {
   const [key] = JSON.parse(line) as unknown[]
@@ -149,6 +150,55 @@ export class Lines {
   }
 }
 
+/** A record with the fields that its report shows: its data may have lacked some. */
+function asLaidOut(record: Pivot): Pivot {
+  const missing = new Set(record.missing)
+  const held = (fields: readonly string[]): string[] => fields.filter(field => !missing.has(field))
+  const { rows, cols, filters, vals } = record
+  return {
+    ...record,
+    rows: held(rows),
+    cols: held(cols),
+    filters: held(filters),
+    vals: vals.filter(({ f }) => !missing.has(f)),
+  }
+}
+/** How many columns of a report hold labels, and its first rows of headings and of items. */
+function layoutOf({ rows, cols, vals, layout, anchor, top = 0 }: Pivot): {
+  labelCols: number
+  head: number
+  body: number
+} {
+  const head = anchor.r + top
+  return {
+    labelCols: rows.length > 0 ? (layout === 'tabular' ? rows.length : 1) : cols.length > 0 ? 1 : 0,
+    head,
+    body: head + (cols.length > 0 ? 1 + cols.length + (vals.length > 1 ? 1 : 0) : 1),
+  }
+}
+/** The row of the grand total, if a report has one. */
+const grandRowOf = ({ rows, vals, grandRows, out }: Pivot): number | null =>
+  (rows.length === 0 ? vals.length === 0 : grandRows === false) ? null : out!.r2
+
+function textAt(sheet: Sheet, r: number, c: number): string | null {
+  const value: CellValue = sheet.getValue(r, c)
+  return value === null || value === '' || typeof value === 'object' ? null : String(value)
+}
+
+/** The first and the last row of a report's items; null while it shows none, and without fields in its rows. */
+export function itemRows(sheet: Sheet, record: Pivot): Pick<Rect, 'r1' | 'r2'> | null {
+  const pivot = asLaidOut(record)
+  const { rows, anchor, out } = pivot
+  if (rows.length === 0 || !out) return null
+  const { labelCols, body } = layoutOf(pivot)
+  const isBlank = (r: number): boolean =>
+    numbersFrom(anchor.c, anchor.c + labelCols - 1).every(c => textAt(sheet, r, c) === null)
+  let [r1, r2] = [body, (grandRowOf(pivot) ?? out.r2 + 1) - 1]
+  while (r1 <= r2 && isBlank(r1)) r1++
+  while (r1 <= r2 && isBlank(r2)) r2--
+  return r1 <= r2 ? { r1, r2 } : null
+}
+
 /** A report as its cells tell of it. */
 export class ReportLines {
   readonly rows: Lines
@@ -161,8 +211,10 @@ export class ReportLines {
   private readonly rowPaths: (Path | undefined)[] = []
   private readonly colPaths: ({ path: Path; v: number } | undefined)[] = []
   private readonly numbers = { rows: new Map<string, number>(), cols: new Map<string, number>() }
-  private readonly said = new Map<string, { r: number; c: number }>()
-  private readonly meanings = new Map<string, Meaning>()
+  private readonly sayings: { r: number; c: number; meaning: Meaning }[] = []
+  /** The same by their cells and by what they say, once someone asks: most readers want only the rows. */
+  private meanings: ReadonlyMap<string, Meaning> | null = null
+  private said: ReadonlyMap<string, { r: number; c: number }> | null = null
   private readonly labelCols: number
   /** The first rows of headings and of items. */
   private readonly head: number
@@ -170,33 +222,29 @@ export class ReportLines {
 
   /** Reads a report as it stands on its sheet. The record is the one that laid it out. */
   constructor(sheet: Sheet, record: Pivot) {
-    const missing = new Set(record.missing)
-    const held = (fields: readonly string[]): string[] => fields.filter(field => !missing.has(field))
-    const vals = record.vals.filter(({ f }) => !missing.has(f))
-    this.pivot = { ...record, rows: held(record.rows), cols: held(record.cols), vals }
+    this.pivot = asLaidOut(record)
     this.sheet = sheet
+    const { rows, cols, filters, vals, anchor } = this.pivot
     this.vals = vals.map((value, i) => {
       const key = valueKey(value)
       const before = vals.slice(0, i).filter(other => valueKey(other) === key).length
       return before > 0 ? `${key}${before}` : key
     })
-    const { rows, cols, anchor, top = 0 } = this.pivot
     this.rows = new Lines(rows, rankedOf(record, rows))
     this.cols = new Lines(cols, rankedOf(record, cols))
-    const isTabular = this.pivot.layout === 'tabular'
-    this.labelCols = rows.length > 0 ? (isTabular ? rows.length : 1) : cols.length > 0 ? 1 : 0
-    this.head = anchor.r + top
-    this.body = this.head + (cols.length > 0 ? 1 + cols.length + (vals.length > 1 ? 1 : 0) : 1)
+    const { labelCols, head, body } = layoutOf(this.pivot)
+    this.labelCols = labelCols
+    this.head = head
+    this.body = body
     if (rows.length + cols.length + vals.length === 0 || !record.out) return
-    for (const [i, field] of held(record.filters).entries()) this.readFilter(anchor.r + i, field)
+    for (const [i, field] of filters.entries()) this.readFilter(anchor.r + i, field)
     this.readColumns()
-    if (isTabular) this.readTabular()
+    if (this.pivot.layout === 'tabular') this.readTabular()
     else this.readCompact()
   }
 
   private text(r: number, c: number): string | null {
-    const value: CellValue = this.sheet.getValue(r, c)
-    return value === null || value === '' || typeof value === 'object' ? null : String(value)
+    return textAt(this.sheet, r, c)
   }
   /** What the total of an item is called that a cell names. */
   private totalName(r: number, c: number): string {
@@ -211,9 +259,7 @@ export class ReportLines {
     return [field, label ?? text]
   }
   private say(r: number, c: number, meaning: Meaning): void {
-    this.meanings.set(`${r},${c}`, meaning)
-    const key = textOf(meaning)
-    if (!this.said.has(key)) this.said.set(key, { r, c })
+    this.sayings.push({ r, c, meaning })
   }
 
   private readFilter(r: number, field: string): void {
@@ -264,18 +310,20 @@ export class ReportLines {
   /** Notes what a row sums up; `hasNumbers` is false where only its label shows. */
   private addRow(r: number, path: Path, hasNumbers = true): void {
     const isItem = path.length > 0 || this.pivot.rows.length === 0
-    this.rows.add(r, itemLine(path, hasNumbers ? undefined : NAME), isItem)
+    const key = keyOf(path)
+    this.rows.add(r, lineOf(key, hasNumbers ? undefined : NAME), isItem)
     if (!hasNumbers) return
     this.rowPaths[r] = path
-    this.numbers.rows.set(keyOf(path), r)
+    this.numbers.rows.set(key, r)
   }
   /** The row of the grand total, if there is one. */
   private get grandRow(): number | null {
-    const { rows, vals, cols, grandRows, anchor, out } = this.pivot
-    if (rows.length === 0 ? vals.length === 0 : grandRows === false) return null
-    this.addRow(out!.r2, [])
-    if (rows.length > 0 || cols.length > 0) this.say(out!.r2, anchor.c, { total: [], on: 'rows' })
-    return out!.r2
+    const { rows, cols, anchor } = this.pivot
+    const r = grandRowOf(this.pivot)
+    if (r === null) return null
+    this.addRow(r, [])
+    if (rows.length > 0 || cols.length > 0) this.say(r, anchor.c, { total: [], on: 'rows' })
+    return r
   }
 
   private readCompact(): void {
@@ -325,6 +373,7 @@ export class ReportLines {
 
   /** What a cell says; null for blank ones and those outside. */
   meaningAt(r: number, c: number): Meaning | null {
+    this.meanings ??= new Map(this.sayings.map(({ r, c, meaning }) => [`${r},${c}`, meaning]))
     const said = this.meanings.get(`${r},${c}`)
     if (said) return said
     const col = this.colPaths[c]
@@ -340,7 +389,11 @@ export class ReportLines {
       const r = this.body - meaning.up
       return r >= this.head && this.body > this.head ? { r, c: this.pivot.anchor.c + meaning.c } : null
     }
-    if (!('value' in meaning)) return this.said.get(textOf(meaning)) ?? null
+    if (!('value' in meaning)) {
+      // Of several cells that say the same the first one counts.
+      this.said ??= new Map(this.sayings.toReversed().map(({ r, c, meaning }) => [textOf(meaning), { r, c }]))
+      return this.said.get(textOf(meaning)) ?? null
+    }
     const rows = this.pathOn(this.pivot.rows, meaning.of)
     const cols = this.pathOn(this.pivot.cols, meaning.of)
     if (!rows || !cols || rows.length + cols.length < meaning.of.length) return null
