@@ -56,7 +56,8 @@ function runsOf(rows: readonly number[]): [first: number, last: number][] {
  * column; the row right behind the list where there is none.
  */
 function nextRecord(sheet: Sheet, r: number, c: number, by: 1 | -1, { first, last, c1, c2 }: Records): number {
-  const isBlank = (row: number): boolean => sheet.filled().columnsIn({ r1: row, c1, r2: row, c2 }).length === 0
+  const isBlank = (row: number): boolean =>
+    !sheet.getCell(row, c)?.hasInput && sheet.filled().columnsIn({ r1: row, c1, r2: row, c2 }).length === 0
   let row = beyondBlank(sheet, r, c, by)
   while (row > first && row < last && isBlank(row)) row = beyondBlank(sheet, row, c, by)
   return row
@@ -173,9 +174,10 @@ function without(
   const { tree } = own
   const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
   const list = { at: r1, count: 0, first, last }
+  if (!goesOnFrom(tree, near)) return undefined
   const cell = sheet.getCell(own.r, c)
   const isTotal = cell !== undefined && (sumsUpOne(cell) || repeatsAmount(sheet, cell, near))
-  if (!goesOnFrom(tree, near) || isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
+  if (isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
   const known = sharedFormula(sheet, list, c)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
