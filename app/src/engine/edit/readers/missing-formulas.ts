@@ -96,7 +96,10 @@ function partsAlone(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect[] {
     { r1, c1: region.c1, r2, c2: c1 - 1 },
     { r1, c1: c2 + 1, r2, c2: region.c2 },
   ]
-  const filled = new Set(beside.flatMap(part => sheet.filled().within(part)).flatMap(({ rows }) => rows))
+  const columns = beside.flatMap(part => sheet.filled().within(part))
+  // Most lists have a column without a gap.
+  if (columns.some(({ rows }) => rows.length > r2 - r1)) return []
+  const filled = new Set(columns.flatMap(({ rows }) => rows))
   const parts: Rect[] = []
   for (let r = r1; r <= r2 && filled.size > 0 && parts.length < MOST_PARTS; r++) {
     if (filled.has(r)) continue
