@@ -35,22 +35,23 @@ export const nameIn = (sheet: Sheet, r: number): CellValue | undefined =>
  */
 export function compareNamesakes(sheet: Sheet, c: number, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): boolean {
   let compares = false
-  let readsOthers = false
-  sheet.cells.eachDown(c, r1, r2, cell => {
-    // Most columns show it in their first cells; the formulas of the others aren't even looked at.
-    const f = readsOthers ? null : cell.f
-    const { r } = cell
-    if (!f) return
-    someNode(f, node => {
-      if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
-      if ((node.ar1 || node.r1 === r) && (node.ar2 || node.r2 === r)) return false
-      const isElsewhere = node.r1 === node.r2 && (node.r1 < r1 || node.r1 > r2)
-      if (isElsewhere && isSame(nameIn(sheet, node.r1), nameIn(sheet, r))) compares = true
-      else readsOthers = true
-      return readsOthers
-    })
-  })
-  return compares && !readsOthers
+  const readsOthers = (r: number): boolean => {
+    const f = sheet.getCell(r, c)?.f
+    return (
+      !!f &&
+      someNode(f, node => {
+        if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
+        if ((node.ar1 || node.r1 === r) && (node.ar2 || node.r2 === r)) return false
+        const isElsewhere = node.r1 === node.r2 && (node.r1 < r1 || node.r1 > r2)
+        if (!isElsewhere || !isSame(nameIn(sheet, node.r1), nameIn(sheet, r))) return true
+        compares = true
+        return false
+      })
+    )
+  }
+  // Most columns show it in their first cells: the others aren't even looked at.
+  const [column] = sheet.filled().within({ r1, c1: c, r2, c2: c })
+  return !column?.rows.some(readsOthers) && compares
 }
 
 /** A formula beside entries of a record, whose row names the one that it reads. */

@@ -98,21 +98,26 @@ function isPointed(sheet: Sheet, c: number, records: Rect, readers: Readers): bo
   let passing = 0
   let planned = 0
   let beginnings = 0
-  const isRecord = (r: number): boolean => r >= records.r1 && r <= records.r2
+  /** Many cells share a formula: that of the first record may read the headings. */
+  const amongRecords = (others: readonly Other[], r: number): readonly Other[] => {
+    const isRecord = ({ down }: Other): boolean => r + down >= records.r1 && r + down <= records.r2
+    return others.every(isRecord) ? others : others.filter(isRecord)
+  }
   sheet.cells.eachDown(c, records.r1, records.r2, ({ r, formula }) => {
-    // Many cells share a formula: that of the first record may read the headings.
-    const others = formula && read.get(formula)?.filter(({ down }) => isRecord(r + down))
-    if (!others?.length) {
+    const others = amongRecords((formula && read.get(formula)) ?? [], r)
+    if (others.length === 0) {
       const begins = !isBalance || (formula && refsOf(formula.tree).length > 0)
       if (begins && typeof sheet.getValue(r, c) === 'number') beginnings++
       return
     }
+    // It only matters whether all are planned.
+    const wereAllPlanned = planned === count
     count++
+    if (wereAllPlanned && isPlanned(sheet, r, c, others)) planned++
     const passesOver = ({ down, c: column }: Other): boolean =>
       Math.abs(down) > 1 && sheet.getValue(r + Math.sign(down), column) !== null
     if (others.some(passesOver)) passing++
     for (const { down } of others) distances.add(down)
-    if (isPlanned(sheet, r, c, others)) planned++
   })
   if (count === 0) return false
   if (beginnings > 1 || planned === count) return true
