@@ -2,6 +2,7 @@
 import { parseArea, toStr } from '../../core/index.ts'
 import { holdsCell, overlaps } from '../../core/rects.ts'
 import type { AreaProblem } from '../../edit/area-problem.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { nameOf, type Pivot, type PivotLayout, type PivotSrc, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { untieControls } from '../../workbook/table-followers.ts'
@@ -127,12 +128,12 @@ export interface LeftPivot {
 }
 
 /**
- * Lays pivot tables out again without asking the user, and tells of each; gives those that have no room. Formulas
- * may carry what one of them shows into the source of another, which is laid out once more then.
+ * Lays pivot tables out again without asking the user, and tells of each, with the formulas that take another column
+ * of it by its number now; gives those that have no room. Formulas may carry what one of them shows into the source of another, which is laid out once more then.
  */
 export function refreshPivots(
   pivots: readonly PivotOnSheet[],
-  written: (plan: PivotPlan) => void = () => {},
+  written: (plan: PivotPlan, misled: Cell[]) => void = () => {},
 ): LeftPivot[] {
   const left: LeftPivot[] = []
   const read = new Map<PivotOnSheet, PivotSource | null>()
@@ -146,8 +147,7 @@ export function refreshPivots(
         left.push({ pv, problem: plan.problem })
         continue
       }
-      writePivot(plan)
-      written(plan)
+      written(plan, writePivot(plan))
       read.set(pivot, 'src' in plan.result ? plan.result.src : null)
     }
     next = [...read].filter(([{ sheet, pv }, source]) => pivotSource(sheet.wb, pv) !== source).map(([pivot]) => pivot)

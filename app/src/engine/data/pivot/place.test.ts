@@ -29,7 +29,9 @@ function report(fields: Partial<Pivot>): { wb: Workbook; data: Sheet; sheet: She
     ...fields,
   })
   sheet.pivots = [pivot]
-  const layOut = (): void => wb.batch(() => writePivot(planPivot(sheet, pivot)))
+  const layOut = (): void => {
+    wb.batch(() => writePivot(planPivot(sheet, pivot)))
+  }
   return { wb, data, sheet, pivot, layOut }
 }
 const shown = (sheet: Sheet): string[] => {

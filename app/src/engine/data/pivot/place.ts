@@ -7,6 +7,7 @@ import { type AreaProblem, areaProblem } from '../../edit/area-problem.ts'
 import { wipe, writeValues } from '../../edit/blocks/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -71,9 +72,10 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 }
 
 /**
- * Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates.
+ * Writes what was planned in place of what the pivot table showed before, and gives the formulas that take another column
+ * of it by its number now. The caller makes it a step and recalculates.
  */
-export function writePivot({ sheet, pivot, result, before, was, out, top, beside }: PivotPlan): void {
+export function writePivot({ sheet, pivot, result, before, was, out, top, beside }: PivotPlan): Cell[] {
   const readers = readersOf(sheet, was, beside)
   noteChartLooks(sheet, pivot)
   const letters = takeNoticeWidths(sheet, before) ? new Map<number, Letters>() : lettersIn(sheet, before)
@@ -95,9 +97,10 @@ export function writePivot({ sheet, pivot, result, before, was, out, top, beside
   delete pivot.stale
   delete pivot.kept
   delete pivot.dress
-  readers?.follow(pivot)
+  const misled = readers?.follow(pivot) ?? []
   if (beside) continueBeside(sheet, beside, pivot)
   if (before.length > 0) stepAside(sheet, before, shownRects(pivot))
+  return misled
 }
 
 /** How deep the rows of a compact report are; blank where all are items of one field. */

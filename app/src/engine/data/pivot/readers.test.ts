@@ -518,6 +518,32 @@ test('who sums up one column of items hears when their field goes to the rows or
   }
 })
 
+test('a formula that takes a column by its number is told of when another one comes to stand there, until it goes', () => {
+  const cases: [change: Partial<Pivot>, misled: boolean][] = [
+    [{ rows: ['Region', 'Year'] }, true],
+    [{ cols: ['Year'] }, true],
+    [{ vals: [{ f: 'Sales' }, { f: 'Year', fn: 'count' }] }, false],
+    [{ vals: [{ f: 'Sales', fn: 'avg' }] }, false],
+  ]
+  for (const [change, isMisled] of cases) {
+    const { board, sheet, pivot, layOut, type } = report({ layout: 'tabular' })
+    type(board, 'A1', '=VLOOKUP("North",Report!A4:B6,2,FALSE)')
+    type(board, 'A2', '=VLOOKUP("North",Report!A:D,2,FALSE)')
+    type(board, 'A3', '=MATCH("North",Report!A:A,0)')
+    const misledBy = (change: Partial<Pivot>): string[] => {
+      const next = { ...pivot, ...change }
+      const plan = planPivot(sheet, next, pivot)
+      Object.assign(pivot, next)
+      return sheet.wb.batch(() => writePivot({ ...plan, pivot })).map(({ r }) => `A${r + 1}`)
+    }
+    const before = { rows: pivot.rows, cols: pivot.cols, vals: pivot.vals }
+    assert.deepEqual(misledBy(change).sort(), isMisled ? ['A1', 'A2'] : [], JSON.stringify(change))
+    assert.deepEqual(misledBy(before), [], `back from ${JSON.stringify(change)}`)
+    assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], [5, 5])
+    layOut()
+  }
+})
+
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
   const { sheet, board, layOut } = report()
   const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })

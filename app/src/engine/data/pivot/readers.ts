@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
 import { contains, holdsCell, joined } from '../../core/rects.ts'
+import { readerOfNumbers } from '../../edit/readers/by-number.ts'
 import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { followInBook } from '../../workbook/book-fields.ts'
@@ -23,6 +24,7 @@ import { columnOf, type FormulasBeside } from './formulas-beside.ts'
 import { type Reader, Readings } from './readings.ts'
 import { type Following, type PlaceMeant, Relayout } from './relayout.ts'
 import { areasOf, nameOf, ReportBefore } from './report-before.ts'
+import type { Line } from './report-lines.ts'
 
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2
@@ -200,6 +202,12 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
 export const readersOf = (sheet: Sheet, record: Pivot, beside: FormulasBeside | null): ReportReaders | null =>
   record.out && (beside || isRead(sheet, record)) ? new ReportReaders(sheet, record, beside) : null
 
+/**
+ * What formulas took by the number of a column before another one came to stand there, and which columns they take
+ * since: with the fields as they were, they are right again.
+ */
+const takenBefore = new WeakMap<Cell, { columns: readonly number[]; lines: readonly (Line | undefined)[] }>()
+
 /** What reads a report. */
 class ReportReaders {
   private readonly sheet: Sheet
@@ -312,18 +320,22 @@ class ReportReaders {
     return !isLabeled && (isLike(1) || isLike(-1))
   }
 
-  /** Has all of it follow the report as it stands now. The caller recalculates. */
-  follow(pivot: Pivot): void {
+  /**
+   * Has all of it follow the report as it stands now, and gives the formulas that take another column by its number
+   * from now on. The caller recalculates.
+   */
+  follow(pivot: Pivot): Cell[] {
     const { sheet, before } = this
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
-    if (movement.isStill) return
+    if (movement.isStill) return []
     const below = (this.formulas?.columns ?? []).flatMap(({ r1, r2 }) =>
       before.areas.map(area => ({ ...area, r1, r2 })),
     )
     const read = joined([...before.areas, ...this.room, ...below])
     const cells = new Set(read.flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
+    const columnsBefore = this.columnsByNumber(cells, before.areas)
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
       const tree = trees[i]!
@@ -339,5 +351,32 @@ class ReportReaders {
     delete pivot.lines
     if (reads.length > 0) pivot.reads = reads
     if (lines.length > 0) pivot.lines = lines
+    return this.misledByNumber(movement, columnsBefore, this.columnsByNumber(cells, areasOf(pivot)))
+  }
+
+  private columnsByNumber(cells: Iterable<Cell>, areas: readonly Rect[]): Map<Cell, readonly number[]> {
+    const body = areas.at(-1)
+    const columnsOf = body && readerOfNumbers(this.sheet, body)
+    return new Map(Array.from(cells, cell => [cell, columnsOf?.(cell) ?? []]))
+  }
+  private misledByNumber(
+    movement: Relayout,
+    before: ReadonlyMap<Cell, readonly number[]>,
+    now: ReadonlyMap<Cell, readonly number[]>,
+  ): Cell[] {
+    const misled: Cell[] = []
+    for (const [cell, then] of before) {
+      const columns = now.get(cell)!
+      // Without any, it reads nothing of the report now, which is told of by itself.
+      if (then.length === 0 || columns.length !== then.length) continue
+      const noted = takenBefore.get(cell)
+      const isNoted = noted !== undefined && String(noted.columns) === String(then)
+      const lines = isNoted ? noted.lines : then.map(c => movement.columnBefore(c))
+      const isOther = columns.some((c, i) => lines[i] !== undefined && movement.columnNow(c) !== lines[i])
+      if (isOther) takenBefore.set(cell, { columns, lines })
+      else takenBefore.delete(cell)
+      if (isOther && !isNoted) misled.push(cell)
+    }
+    return misled
   }
 }

@@ -103,6 +103,14 @@ export class Relayout implements Following {
     return !hasKept && isLike(lines.rows, this.now.rows) && isLike(lines.cols, this.now.cols)
   }
 
+  /** What a column showed, and what one shows now: the same text as long as that is the same. */
+  columnBefore(c: number): Line | undefined {
+    return this.withValuesNow(this.before.lines.cols).keys[c]
+  }
+  columnNow(c: number): Line | undefined {
+    return this.now.cols.keys[c]
+  }
+
   takes(rect: Readonly<Rect>): boolean {
     return this.before.takes(rect)
   }

@@ -65,7 +65,7 @@ export function misledByNumber(sheet: Sheet, from: Rect, axis: OutlineAxis): Cel
 }
 
 /** Tells which columns of an area formulas take by their numbers, in the order in which a formula names them. */
-function readerOfNumbers(sheet: Sheet, area: Rect): (cell: Cell) => readonly number[] {
+export function readerOfNumbers(sheet: Sheet, area: Rect): (cell: Cell) => readonly number[] {
   const known = new Map<Formula, readonly number[]>()
   return cell => {
     const { formula } = cell

@@ -36,6 +36,7 @@ import {
 } from '../../../engine/data/pivot/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -44,6 +45,7 @@ import { toast, toastOfChange } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { tellSummedTexts } from '../notices/index.ts'
+import { textOfNumbers } from '../rows-columns/lines.ts'
 import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
@@ -210,6 +212,12 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
   }
 }
 
+/** Tells of formulas that take another column of a pivot table by its number than before. */
+function tellMisled(app: App, misled: readonly Cell[]): void {
+  const text = textOfNumbers(misled, app.sheet)
+  if (text !== null) toastOfChange(text, 8000, undefined, null)
+}
+
 const operations = {
   // ---- finding ----
 
@@ -283,9 +291,14 @@ const operations = {
   layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
     const before = unseenIn(this)
     const stay = keepInside(this)
-    const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
+    const misled = new Set<Cell>()
+    const left = refreshPivots(pivots, ({ sheet, pivot, result }, others) => {
+      for (const cell of others) misled.add(cell)
+      this.updatePivotCharts(sheet, pivot, result)
+    })
     stay()
     tellLeft(this, left)
+    tellMisled(this, [...misled])
     tellUnseen(
       this,
       before,
@@ -317,13 +330,17 @@ const operations = {
         if (!stored) return false
         const stay = keepInside(this)
         become(stored.pv, next)
-        writePivot({ ...plan, pivot: stored.pv })
+        misled = writePivot({ ...plan, pivot: stored.pv })
         stay()
         this.updatePivotCharts(sheet, stored.pv, plan.result)
         return true
       }
       const before = unseenIn(this)
-      if (this.act(label, scopeOf(plan), write, repeat)) tellUnseen(this, before, [next])
+      let misled: Cell[] = []
+      if (this.act(label, scopeOf(plan), write, repeat)) {
+        tellMisled(this, misled)
+        tellUnseen(this, before, [next])
+      }
       this.renderPivotPane()
     }
     if (!plan.problem) write()
