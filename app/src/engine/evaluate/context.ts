@@ -1,5 +1,6 @@
 // Where a formula is evaluated, and how deep evaluation may go.
 import { ERR } from '../core/index.ts'
+import { WorkTime } from '../core/work-time.ts'
 import type { EvalContext, Scope, Value } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -66,19 +67,18 @@ let calls = 0
  */
 const LONGEST = 30_000
 const CALLS_BETWEEN_LOOKS = 16
-let since = 0
+let time: WorkTime | null = null
 
 export function countCall(): void {
   if (++calls > MOST_CALLS) throw new Endless()
   if (calls % CALLS_BETWEEN_LOOKS !== 0) return
-  const now = Date.now()
-  if (since === 0) since = now
-  else if (now - since > LONGEST) throw new Endless()
+  time ??= new WorkTime(LONGEST)
+  if (time.isOver()) throw new Endless()
 }
 /** Begins to count for another formula, and gives the count so far, to go on with afterwards. */
 export function countFrom(count: number): number {
   const before = calls
   calls = count
-  since = 0
+  time = null
   return before
 }

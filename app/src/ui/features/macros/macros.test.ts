@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import { nowSerial } from '../../../engine/core/index.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
@@ -547,6 +548,35 @@ Sub Tick(): Range("A1") = Range("A1") + 1: End Sub`,
   await app.loadWorkbook(new Workbook())
   await settled(app)
   assert.equal(at(app, 0), null)
+})
+
+test('a planned macro is on time after the computer has slept, and after its clock was set back', async t => {
+  const app = await open({ Module1: 'Sub Tick()\nEnd Sub' })
+  let runs = 0
+  app.runMacro = async () => void runs++
+  // Timers rest while a computer sleeps, and its clock goes on.
+  let clock = new Date(2027, 0, 4, 9).getTime()
+  const RealDate = Date
+  t.after(() => void (globalThis.Date = RealDate))
+  globalThis.Date = class extends RealDate {
+    constructor(time: number | string = clock) {
+      super(time)
+    }
+  } as DateConstructor
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const passes = async (minutes: number, isAwake = true): Promise<number> => {
+    for (let i = 0; i < minutes; i++) {
+      clock += 60_000
+      if (isAwake) t.mock.timers.tick(60_000)
+      for (let turn = 0; turn < 5; turn++) await Promise.resolve()
+    }
+    return runs
+  }
+  app.vbaOnTime(nowSerial() + 8 / 24, 'Tick')
+  const seen = [await passes(60), await passes(6.5 * 60, false), await passes(28)]
+  clock -= 60 * 60_000
+  seen.push(await passes(60), await passes(3))
+  assert.deepEqual(seen, [0, 0, 0, 0, 1])
 })
 
 test('sheets that a macro adds and deletes come and go with one undo, code and all', async () => {

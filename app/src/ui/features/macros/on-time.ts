@@ -11,8 +11,8 @@ interface Plan {
   timer: ReturnType<typeof setTimeout> | undefined
 }
 
-/** The longest time that a timer counts, in milliseconds. */
-const LONGEST = 2_147_483_647
+/** Milliseconds between two looks at the clock: timers rest while the computer sleeps, and clocks are set. */
+const LOOK_AGAIN = 30_000
 
 const plans = new WeakMap<App, Plan[]>()
 
@@ -34,7 +34,7 @@ const operations = {
     const plan: Plan = { key, timer: undefined }
     const wait = (): void => {
       const delay = Math.max(0, (serial - nowSerial()) * MS_DAY)
-      plan.timer = setTimeout(delay > LONGEST ? wait : due, Math.min(delay, LONGEST))
+      plan.timer = setTimeout(delay > LOOK_AGAIN ? wait : due, Math.min(delay, LOOK_AGAIN))
     }
     const due = (): void => {
       list.splice(list.indexOf(plan), 1)

@@ -17,9 +17,9 @@ const state: {
   readOnlyFile: boolean
   /** Lets one step through although the window only shows its workbook. */
   allowReadOnly: boolean
-  /** When the user was last told that nothing can be changed, in milliseconds since 1970. */
+  /** When the user was last told that nothing can be changed, as `performance.now()` counts: clocks are set back. */
   nudgedAt: number
-} = { readOnly: null, readOnlyFile: false, allowReadOnly: false, nudgedAt: 0 }
+} = { readOnly: null, readOnlyFile: false, allowReadOnly: false, nudgedAt: -Infinity }
 
 const BAR = 'readonly'
 /** Milliseconds between two notices. */
@@ -88,8 +88,8 @@ const operations = {
   },
   /** Says that the workbook can't be changed while the window only shows it. */
   readOnlyNudge(this: App): void {
-    if (Date.now() - this.nudgedAt < NUDGE_PAUSE) return
-    this.nudgedAt = Date.now()
+    if (performance.now() - this.nudgedAt < NUDGE_PAUSE) return
+    this.nudgedAt = performance.now()
     flashMessageBar(BAR)
     toast(LOOKS[this.readOnly ?? 'open'].nudge)
   },

@@ -38,9 +38,9 @@ function countOn(app: App, steps: ReturnType<typeof inspecting>): void {
 /** Has the workbook counted soon if it changed since the last time. */
 function follow(app: App): void {
   if (timer !== null || (app.wb === counted.wb && app.version === counted.version)) return
-  const wait = app.wb === counted.wb ? Math.max(0, counted.at + PAUSE - Date.now()) : 0
+  const wait = app.wb === counted.wb ? Math.max(0, counted.at + PAUSE - performance.now()) : 0
   timer = setTimeout(() => {
-    counted = { wb: app.wb, version: app.version, at: Date.now() }
+    counted = { wb: app.wb, version: app.version, at: performance.now() }
     countOn(app, inspecting(app.wb, 1))
   }, wait)
 }

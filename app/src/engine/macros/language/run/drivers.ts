@@ -1,5 +1,6 @@
 // Drive running macro code: with pauses for the window, or in one go for a function in a cell. Code hands over at
 // regular places; nothing here is needed for it to run, only for it to wait, breathe and stop.
+import { WorkTime } from '../../../core/work-time.ts'
 import { StopSignal, VbaError } from '../errors.ts'
 import { type Coroutine, Deferred, type Pause, TICK } from '../macro-values.ts'
 
@@ -57,11 +58,11 @@ export const MOST_AT_ONCE = 5000
  * milliseconds with an error that the code itself can't take.
  */
 export function runSync<T>(code: Coroutine<T>, most = MOST_AT_ONCE): T {
-  const started = Date.now()
+  const time = new WorkTime(most)
   let step = code.next()
   while (!step.done) {
     if (step.value === TICK) {
-      if (Date.now() - started > most) {
+      if (time.isOver()) {
         code.return(undefined as T)
         throw new VbaError(0, 'The function ran too long.')
       }

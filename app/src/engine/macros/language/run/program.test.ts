@@ -287,6 +287,14 @@ test('errors carry the innermost line and module', () => {
   )
 })
 
+test('a function is not given up because the computer slept while it ran', t => {
+  let looks = 0
+  t.mock.method(Date, 'now', () => (++looks > 5 ? 3_600_000 : 0))
+  const code = 'Function Total()\nFor i = 1 To 300000\nTotal = Total + 1\nNext\nEnd Function'
+  assert.equal(call(code, 'Total'), 300_000)
+  assert.ok(looks > 5)
+})
+
 test('an endless loop can be stopped, whatever it does about errors', async () => {
   const p = program('Sub Main()\nOn Error Resume Next\nDo\nx = 1 / 0\nLoop\nEnd Sub')
   const control = { stopped: false, turn: () => new Promise<void>(done => setTimeout(done)) }
