@@ -16,7 +16,16 @@ test('formulas end that take far too long, and not those during which the comput
     return String(sheet.getValue(0, 0))
   }
   const hours = 8 * 3_600_000
-  assert.equal(resultWhen(look => (look > 9 ? hours : 0)), '125250')
-  assert.equal(resultWhen(look => (look > 9 ? 0 : hours)), '125250')
-  assert.equal(resultWhen(look => look * 5000), '#CALC!')
+  assert.equal(
+    resultWhen(look => (look > 9 ? hours : 0)),
+    '125250',
+  )
+  assert.equal(
+    resultWhen(look => (look > 9 ? 0 : hours)),
+    '125250',
+  )
+  assert.equal(
+    resultWhen(look => look * 5000),
+    '#CALC!',
+  )
 })

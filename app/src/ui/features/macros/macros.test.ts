@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { nowSerial } from '../../../engine/core/index.ts'
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
