@@ -147,7 +147,7 @@ function columnAround({ sheet, r, c, f }: Cell, movement: BlockMove, list: Rect)
   const isInRow = from === to && dr === 0
   const isNear = (isAside || isInRow) && r >= target.r1 - 1 && r <= target.r2 + 1
   const [first, last] = isNear ? [Math.min(r, target.r1), Math.max(r, target.r2)] : [r, r]
-  const rows = { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1, passesOthers: true }
+  const rows = { at: first, count: last - first + 1, first: 0, last: MAX_ROWS - 1 }
   const own = { r, tree: f! }
   const shared = sharedFormula(sheet, rows, c) ?? twoAlike(sheet, r, c, list, movement)
   const isOneOfTwo = (): boolean => [r - 1, r + 1].some(row => isRepeated(sheet, own, row, c))

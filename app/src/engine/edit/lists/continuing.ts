@@ -43,14 +43,14 @@ const stays = (sheet: Sheet, { r, tree }: Known, { first, last, isTable }: NewRo
  * last record, where the newest is on top. True when the column is done, also where it began with a typed amount.
  */
 function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
-  const { at, count, headings = 0, first, last, isInserted, passesOthers } = rows
+  const { at, count, headings = 0, first, last, c1, c2, isInserted, isTable } = rows
   const behind = at + count
   const isAbove = at === first && behind <= last
   if (headings > 0 || (isAbove ? !isInserted : behind <= last || at <= first)) return false
   if (!goesOnFrom(known.tree, isAbove ? known.r - 1 : known.r + 1)) return false
   if (stays(sheet, known, rows, c)) return true
   // Of several rows inserted on top some may still be blank.
-  const below = passesOthers ? beyondBlank(sheet, behind - 1, c, 1) : behind
+  const below = (isTable ? null : sheet.filled().span({ r1: behind, c1, r2: last, c2 }))?.r1 ?? behind
   const [edge, next] = isAbove ? [at, below] : [last, at - 1]
   const opening = sheet.getCell(next, c)
   if (opening?.f) {
@@ -58,7 +58,11 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
     // With the newest on top the last one may have a fee and go on from the next all the same.
     if (!isAbove && goesOnFrom(opening.f, next + 1)) return false
     if (!sheet.getCell(edge, c)?.hasInput) writeFormula(sheet, edge, c, inRow(opening.f, next, edge, rows))
-  } else if (opening?.hasInput) return true
+  } else {
+    // Records that came above a typed amount since have none.
+    const begun = sheet.getCell(isAbove ? beyondBlank(sheet, next - 1, c, 1) : next, c)
+    if (begun?.hasInput && !begun.f) return true
+  }
   for (const r of numbersFrom(Math.min(edge, next), Math.max(edge, next))) {
     if (isAbove && r >= behind && r < next) continue
     if (r !== next && (r === edge || sheet.getCell(r, c)?.hasInput)) continue

@@ -37,8 +37,6 @@ export interface ListRows {
   last: number
   /** They were inserted blank: formulas around them may pass over them so far. */
   isInserted?: boolean
-  /** Formulas around them may also pass over other rows that were inserted and calculate nothing yet. */
-  passesOthers?: boolean
   /** The list is a table: its first and last row are known for sure. */
   isTable?: boolean
 }
@@ -177,13 +175,13 @@ const ASKED = { near: 3, most: 5 }
  * with an entry are passed over, except where formulas were not asked for: lines of a model have each their own.
  */
 function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)[], below: (Known | null)[]] {
-  const { at, count, first, last, isInserted, isTable, passesOthers } = rows
+  const { at, count, first, last, isInserted, isTable } = rows
   const cellsFrom = (from: number, by: 1 | -1, most: number): (Cell | undefined)[] => {
     const cells: (Cell | undefined)[] = []
     let r = from - by
     let passed = 0
     while (cells.length < most) {
-      const next = passesOthers ? beyondBlank(sheet, r, c, by) : r + by
+      const next = isTable ? r + by : beyondBlank(sheet, r, c, by)
       passed += Math.abs(next - r) - 1
       r = next
       if (r < Math.max(0, first - passed) || r > last + passed) break
@@ -200,7 +198,7 @@ function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)
     const tree = cell && formulaIn(sheet, cell.r, c)
     if (!tree) return [null]
     const own = { r: cell.r, tree }
-    return [asListed(rows.passesOthers ? goingOnFromAll(sheet, own, c, rows) : own, rows)]
+    return [asListed(isTable ? own : goingOnFromAll(sheet, own, c, rows), rows)]
   }
   return [cellsFrom(at - 1, -1, most).flatMap(known), cellsFrom(at + count, 1, most).flatMap(known)]
 }

@@ -24,7 +24,6 @@ export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => 
   first: Math.max(0, r1 - 3),
   last: Math.min(MAX_ROWS - 1, r2 + 3),
   isInserted: insertedRows.has(r1),
-  passesOthers: true,
 })
 
 /**

@@ -23,7 +23,7 @@ import {
 function allOf(sheet: Sheet, { c1, c2, ...table }: Table): ListRows {
   const [first, end] = [dataR1(table), dataR2(table)]
   const last = sheet.filled().span({ r1: first, c1, r2: end, c2 })?.r2 ?? end
-  return { at: last + 1, count: 0, first, last }
+  return { at: last + 1, count: 0, first, last, isTable: true }
 }
 
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */
@@ -134,7 +134,7 @@ const readingAll = (tree: Node): Node =>
 export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
   const table = sheet.tables.find(t => t.c1 >= c1 && t.c2 <= c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
   if (!table) return
-  const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table) }
+  const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table), isTable: true }
   for (let c = table.c1; c <= table.c2; c++) {
     const known = sharedFormula(sheet, rows, c)
     for (let r = r1; known && r <= r2; r++) {

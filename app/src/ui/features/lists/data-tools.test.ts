@@ -129,6 +129,15 @@ test('dates and invoice numbers that count on stay with their records when other
   }
 })
 
+test('a balance goes on from the record that is left when one goes beside inserted rows that are still blank', () => {
+  const app = appWithRows('In|Left', '1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5', '5|=B5+A6')
+  app.setSelection(rect('A4:B5'))
+  app.insertRows()
+  app.selectCell(2, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B2:B7'), ['=A2', '', '', '=B2+A5', '=B5+A6', '=B6+A7'])
+})
+
 test("what is left of a prepaid card doesn't miss a visit that goes", () => {
   const valuesIn = (app: App): unknown[] => [1, 2, 3, 4, 5].map(r => app.sheet.getValue(r, 1))
   for (const step of ['-$D$1', '-10']) {

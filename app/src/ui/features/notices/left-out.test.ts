@@ -2,6 +2,8 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
+import { takeInRecords } from '../../../engine/edit/lists/taking-in.ts'
+import { leftOut } from '../../../engine/edit/readers/unread-records.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
@@ -808,6 +810,17 @@ test('a record above a cash book begins its balance, also where rows inserted wi
     assert.deepEqual(inputsOf(app, `D2:D${balances.length + 1}`), balances)
     assert.equal(app.sheet.getValue(inserted + 1, 4), sum)
   }
+})
+
+test('records that come above a list one after the other leave its first one without a change', () => {
+  const app = appWithRows('Meter|Used|=SUM(A2:A4)', '20', '30|=A3-A2', '40|=A4-A3')
+  for (const entry of ['15', '12']) {
+    app.selectCell(1, 0)
+    app.insertRows()
+    type(app, 'A2', entry)
+    takeInRecords(leftOut(app.sheet, rect('A2:A2'))!)
+  }
+  assert.deepEqual(inputsOf(app, 'B2:B6'), ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'])
 })
 
 test('amounts that go on by one are no headings below others', async t => {
