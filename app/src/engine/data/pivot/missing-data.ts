@@ -1,8 +1,13 @@
 // What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
 import { addr, isBlank, quoteSheet } from '../../core/index.ts'
+import { contains } from '../../core/rects.ts'
 import { counted } from '../../core/texts.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { listIn } from '../../edit/lists/list.ts'
+import { inOrder, someNode } from '../../parser/index.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { isKeptChart } from '../../workbook/kept.ts'
 import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'
@@ -33,11 +38,20 @@ export function recordsBelow(wb: Workbook, { src }: Pivot): number {
 /** Formulas that are named one by one. */
 const MOST_NAMED = 3
 
+/** Whether a formula refers to some cells alone, and not to a whole column that they are in. */
+const readsOnly = (cell: Cell, home: Sheet, rect: Rect): boolean =>
+  someNode(
+    cell.f!,
+    node => node.t === 'ref' && !node.deleted && sheetOf(node, cell.sheet) === home && contains(rect, inOrder(node)),
+  )
+
 /** Says which formulas read figures of a pivot table that it has no place for any more; null when none do. */
 export function readInVain(sheet: Sheet, { reads = [] }: Pivot): string | null {
   const gone = reads.filter(({ isGone }) => isGone)
   if (gone.length === 0) return null
-  const cells = [...new Set(gone.flatMap(rect => [...formulasReading(sheet, rect)]))]
+  const cells = [
+    ...new Set(gone.flatMap(rect => [...formulasReading(sheet, rect)].filter(cell => readsOnly(cell, sheet, rect)))),
+  ]
   const names = cells.slice(0, MOST_NAMED).map(({ sheet, r, c }) => `${quoteSheet(sheet.name)}!${addr(r, c)}`)
   const more = cells.length - names.length
   const readers = [...names, ...(more > 0 ? [counted(more, 'other formula')] : [])]

@@ -263,6 +263,7 @@ test('what is filtered out is blank until it comes back, also when rows came abo
   const { wb, sheet, board, pivot, layOut, type, inputAt } = report()
   type(board, 'A1', '=Report!B5+1')
   type(board, 'A2', '=SUM(Report!B4:B6)')
+  type(board, 'A3', '=COUNT(Report!B:B)')
   layOut({ hidden: { Region: ['North', 'East'] } })
   assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0), readInVain(sheet, pivot)], [1, 20, null])
   wb.insertRows(sheet, 0, 2)
@@ -519,28 +520,38 @@ test('who sums up one column of items hears when their field goes to the rows or
 })
 
 test('a formula that takes a column by its number is told of when another one comes to stand there, until it goes', () => {
-  const cases: [change: Partial<Pivot>, misled: boolean][] = [
-    [{ rows: ['Region', 'Year'] }, true],
-    [{ cols: ['Year'] }, true],
-    [{ vals: [{ f: 'Sales' }, { f: 'Year', fn: 'count' }] }, false],
-    [{ vals: [{ f: 'Sales', fn: 'avg' }] }, false],
+  const vals = [{ f: 'Sales' }, { f: 'Sales', fn: 'max' as const }]
+  const cases: [change: Partial<Pivot>, misled: number[]][] = [
+    [{ rows: ['Region', 'Year'] }, [1, 2]],
+    // The first one is blank until its columns are side by side again.
+    [{ cols: ['Year'] }, [2]],
+    [{ vals: vals.slice(1) }, [1, 2]],
+    [{ vals: [...vals, { f: 'Year', fn: 'count' }] }, []],
+    [{ vals: [vals[0]!, { f: 'Sales', fn: 'average' }] }, []],
   ]
-  for (const [change, isMisled] of cases) {
-    const { board, sheet, pivot, layOut, type } = report({ layout: 'tabular' })
-    type(board, 'A1', '=VLOOKUP("North",Report!A4:B6,2,FALSE)')
-    type(board, 'A2', '=VLOOKUP("North",Report!A:D,2,FALSE)')
-    type(board, 'A3', '=MATCH("North",Report!A:A,0)')
-    const misledBy = (change: Partial<Pivot>): string[] => {
+  for (const [change, misled] of cases) {
+    const { board, sheet, pivot, type } = report({ layout: 'tabular', vals })
+    const inputs = [
+      '=VLOOKUP("North",Report!A4:C7,3,FALSE)',
+      '=VLOOKUP("North",Report!A:F,3,FALSE)',
+      '=MATCH("North",Report!A:A,0)',
+      '=Report!B5',
+    ]
+    for (const [i, input] of inputs.entries()) type(board, `A${i + 1}`, input)
+    const misledBy = (change: Partial<Pivot>): number[] => {
       const next = { ...pivot, ...change }
       const plan = planPivot(sheet, next, pivot)
       Object.assign(pivot, next)
-      return sheet.wb.batch(() => writePivot({ ...plan, pivot })).map(({ r }) => `A${r + 1}`)
+      const found = sheet.wb.batch(() => writePivot({ ...plan, pivot }))
+      return found.map(({ r }) => r + 1).sort()
     }
     const before = { rows: pivot.rows, cols: pivot.cols, vals: pivot.vals }
-    assert.deepEqual(misledBy(change).sort(), isMisled ? ['A1', 'A2'] : [], JSON.stringify(change))
-    assert.deepEqual(misledBy(before), [], `back from ${JSON.stringify(change)}`)
-    assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], [5, 5])
-    layOut()
+    for (const round of ['first', 'second']) {
+      const name = `${JSON.stringify(change)} for the ${round} time`
+      assert.deepEqual(misledBy(change), misled, name)
+      assert.deepEqual(misledBy(before), [], `back from ${name}`)
+      assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], [5, 5], name)
+    }
   }
 })
 

@@ -14,7 +14,7 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import { withPrintAreas } from '../../workbook/kept.ts'
 import { followReference, type Place } from '../../workbook/movement.ts'
 import { type DefinedName, namesChanged, rewriteNames } from '../../workbook/names.ts'
-import { ofField, type Pivot, type PivotReading } from '../../workbook/pivot-records.ts'
+import { ofField, type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -206,7 +206,7 @@ export const readersOf = (sheet: Sheet, record: Pivot, beside: FormulasBeside | 
  * What formulas took by the number of a column before another one came to stand there, and which columns they take
  * since: with the fields as they were, they are right again.
  */
-const takenBefore = new WeakMap<Cell, { columns: readonly number[]; lines: readonly (Line | undefined)[] }>()
+const takenBefore = new WeakMap<Cell, { lines: readonly (Line | undefined)[]; since: readonly (Line | undefined)[] }>()
 
 /** What reads a report. */
 class ReportReaders {
@@ -225,11 +225,14 @@ class ReportReaders {
    */
   private readonly ranks = new Set<string>()
   private readonly formulas: FormulasBeside | null
+  /** The cells that it showed, without its filters. */
+  private readonly body: Rect | undefined
 
   constructor(sheet: Sheet, record: Pivot, formulas: FormulasBeside | null) {
     this.sheet = sheet
     this.formulas = formulas
     this.before = new ReportBefore(sheet, record)
+    this.body = shownRects(record).at(-1)
     const { out, rows, sort } = record
     if (!out) return
     const below = { ...out, r1: out.r2 + 1, r2: out.r2 + 1 }
@@ -335,7 +338,7 @@ class ReportReaders {
     const read = joined([...before.areas, ...this.room, ...below])
     const cells = new Set(read.flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
-    const columnsBefore = this.columnsByNumber(cells, before.areas)
+    const columnsBefore = this.columnsByNumber(cells, this.body)
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
       const tree = trees[i]!
@@ -351,11 +354,10 @@ class ReportReaders {
     delete pivot.lines
     if (reads.length > 0) pivot.reads = reads
     if (lines.length > 0) pivot.lines = lines
-    return this.misledByNumber(movement, columnsBefore, this.columnsByNumber(cells, areasOf(pivot)))
+    return this.misledByNumber(movement, columnsBefore, this.columnsByNumber(cells, shownRects(pivot).at(-1)))
   }
 
-  private columnsByNumber(cells: Iterable<Cell>, areas: readonly Rect[]): Map<Cell, readonly number[]> {
-    const body = areas.at(-1)
+  private columnsByNumber(cells: Iterable<Cell>, body: Rect | undefined): Map<Cell, readonly number[]> {
     const columnsOf = body && readerOfNumbers(this.sheet, body)
     return new Map(Array.from(cells, cell => [cell, columnsOf?.(cell) ?? []]))
   }
@@ -370,10 +372,13 @@ class ReportReaders {
       // Without any, it reads nothing of the report now, which is told of by itself.
       if (then.length === 0 || columns.length !== then.length) continue
       const noted = takenBefore.get(cell)
-      const isNoted = noted !== undefined && String(noted.columns) === String(then)
-      const lines = isNoted ? noted.lines : then.map(c => movement.columnBefore(c))
-      const isOther = columns.some((c, i) => lines[i] !== undefined && movement.columnNow(c) !== lines[i])
-      if (isOther) takenBefore.set(cell, { columns, lines })
+      const taken = then.map(c => movement.columnBefore(c))
+      // After an undo, or with another number, it isn't so any more.
+      const isNoted = noted !== undefined && noted.since.every((line, i) => line === taken[i])
+      const lines = isNoted ? noted.lines : taken
+      const since = columns.map(c => movement.columnNow(c))
+      const isOther = since.some((line, i) => lines[i] !== undefined && line !== lines[i])
+      if (isOther) takenBefore.set(cell, { lines, since })
       else takenBefore.delete(cell)
       if (isOther && !isNoted) misled.push(cell)
     }
