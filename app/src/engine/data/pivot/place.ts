@@ -72,8 +72,8 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 }
 
 /**
- * Writes what was planned in place of what the pivot table showed before, and gives the formulas that take another column
- * of it by its number now. The caller makes it a step and recalculates.
+ * Writes what was planned in place of what the pivot table showed before, and gives the formulas that read another column
+ * of it than before. The caller makes it a step and recalculates.
  */
 export function writePivot({ sheet, pivot, result, before, was, out, top, beside }: PivotPlan): Cell[] {
   const readers = readersOf(sheet, was, beside)

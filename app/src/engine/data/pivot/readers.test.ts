@@ -519,13 +519,13 @@ test('who sums up one column of items hears when their field goes to the rows or
   }
 })
 
-test('a formula that takes a column by its number is told of when another one comes to stand there, until it goes', () => {
+test('a formula that reads a column by its place is told of when another one comes to stand there, until it goes', () => {
   const vals = [{ f: 'Sales' }, { f: 'Sales', fn: 'max' as const }]
   const cases: [change: Partial<Pivot>, misled: number[]][] = [
-    [{ rows: ['Region', 'Year'] }, [1, 2]],
+    [{ rows: ['Region', 'Year'] }, [1, 2, 5, 6]],
     // The first one is blank until its columns are side by side again.
-    [{ cols: ['Year'] }, [2]],
-    [{ vals: vals.slice(1) }, [1, 2]],
+    [{ cols: ['Year'] }, [2, 5, 6]],
+    [{ vals: vals.slice(1) }, [1, 2, 5, 6]],
     [{ vals: [...vals, { f: 'Year', fn: 'count' }] }, []],
     [{ vals: [vals[0]!, { f: 'Sales', fn: 'average' }] }, []],
   ]
@@ -536,6 +536,9 @@ test('a formula that takes a column by its number is told of when another one co
       '=VLOOKUP("North",Report!A:F,3,FALSE)',
       '=MATCH("North",Report!A:A,0)',
       '=Report!B5',
+      '=INDEX(Report!B:B,MATCH("North",Report!A:A,0))',
+      '=SUMIF(Report!$A$4:$A$60,"North",Report!$B$4:$B$60)',
+      '=SUM(Report!B4:B6)',
     ]
     for (const [i, input] of inputs.entries()) type(board, `A${i + 1}`, input)
     const misledBy = (change: Partial<Pivot>): number[] => {
@@ -550,7 +553,7 @@ test('a formula that takes a column by its number is told of when another one co
       const name = `${JSON.stringify(change)} for the ${round} time`
       assert.deepEqual(misledBy(change), misled, name)
       assert.deepEqual(misledBy(before), [], `back from ${name}`)
-      assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], [5, 5], name)
+      assert.deepEqual([board.getValue(0, 0), board.getValue(5, 0)], [5, 5], name)
     }
   }
 })

@@ -2,7 +2,7 @@
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
-import { contains, holdsCell, joined } from '../../core/rects.ts'
+import { contains, holdsCell, joined, overlaps } from '../../core/rects.ts'
 import { readerOfNumbers } from '../../edit/readers/by-number.ts'
 import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
@@ -202,11 +202,14 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
 export const readersOf = (sheet: Sheet, record: Pivot, beside: FormulasBeside | null): ReportReaders | null =>
   record.out && (beside || isRead(sheet, record)) ? new ReportReaders(sheet, record, beside) : null
 
+/** Columns that each formula reads, by their places. */
+type ColumnsRead = ReadonlyMap<Cell, readonly number[]>
+
 /**
- * What formulas took by the number of a column before another one came to stand there, and which columns they take
- * since: with the fields as they were, they are right again.
+ * Which columns formulas read by their places before others came to stand there, and which they read since: with the
+ * fields as they were, they are right again.
  */
-const takenBefore = new WeakMap<Cell, { lines: readonly (Line | undefined)[]; since: readonly (Line | undefined)[] }>()
+const readBefore = new WeakMap<Cell, { lines: readonly (Line | undefined)[]; since: readonly (Line | undefined)[] }>()
 
 /** What reads a report. */
 class ReportReaders {
@@ -324,8 +327,8 @@ class ReportReaders {
   }
 
   /**
-   * Has all of it follow the report as it stands now, and gives the formulas that take another column by its number
-   * from now on. The caller recalculates.
+   * Has all of it follow the report as it stands now, and gives the formulas that read another column than before. The
+   * caller recalculates.
    */
   follow(pivot: Pivot): Cell[] {
     const { sheet, before } = this
@@ -338,7 +341,8 @@ class ReportReaders {
     const read = joined([...before.areas, ...this.room, ...below])
     const cells = new Set(read.flatMap(area => [...formulasReading(sheet, area)]))
     // What a formula means is told from those beside it as they were.
-    const columnsBefore = this.columnsByNumber(cells, this.body)
+    const ranges = new Map(Array.from(cells, cell => [cell, this.rangesPast(cell)]))
+    const columnsBefore = this.columnsByPlace(cells, this.body, ranges)
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
       const tree = trees[i]!
@@ -354,32 +358,42 @@ class ReportReaders {
     delete pivot.lines
     if (reads.length > 0) pivot.reads = reads
     if (lines.length > 0) pivot.lines = lines
-    return this.misledByNumber(movement, columnsBefore, this.columnsByNumber(cells, shownRects(pivot).at(-1)))
+    return this.misled(movement, columnsBefore, this.columnsByPlace(cells, shownRects(pivot).at(-1), ranges))
   }
 
-  private columnsByNumber(cells: Iterable<Cell>, body: Rect | undefined): Map<Cell, readonly number[]> {
-    const columnsOf = body && readerOfNumbers(this.sheet, body)
-    return new Map(Array.from(cells, cell => [cell, columnsOf?.(cell) ?? []]))
+  /**
+   * Columns of the report that a formula reads by their places: by a number, as VLOOKUP does, or as ranges that reach
+   * past the report and so don't follow it. Those above and below a formula are its own, whatever they show.
+   */
+  private columnsByPlace(cells: Iterable<Cell>, body: Rect | undefined, ranges: Map<Cell, number[]>): ColumnsRead {
+    const byNumber = body && readerOfNumbers(this.sheet, body)
+    return new Map(Array.from(cells, cell => [cell, [...(byNumber?.(cell) ?? []), ...ranges.get(cell)!]]))
   }
-  private misledByNumber(
-    movement: Relayout,
-    before: ReadonlyMap<Cell, readonly number[]>,
-    now: ReadonlyMap<Cell, readonly number[]>,
-  ): Cell[] {
+  private rangesPast(cell: Cell): number[] {
+    const { sheet, body, before } = this
+    const isPast = (ref: RefNode): boolean =>
+      ref.c1 === ref.c2 &&
+      body !== undefined &&
+      overlaps(ref, body) &&
+      !before.takes(ref) &&
+      !(cell.sheet === sheet && cell.c === ref.c1)
+    return cellsRead(cell, sheet).flatMap(ref => (isPast(ref) ? [ref.c1] : []))
+  }
+  private misled(movement: Relayout, before: ColumnsRead, now: ColumnsRead): Cell[] {
     const misled: Cell[] = []
     for (const [cell, then] of before) {
       const columns = now.get(cell)!
       // Without any, it reads nothing of the report now, which is told of by itself.
       if (then.length === 0 || columns.length !== then.length) continue
-      const noted = takenBefore.get(cell)
+      const noted = readBefore.get(cell)
       const taken = then.map(c => movement.columnBefore(c))
       // After an undo, or with another number, it isn't so any more.
       const isNoted = noted !== undefined && noted.since.every((line, i) => line === taken[i])
       const lines = isNoted ? noted.lines : taken
       const since = columns.map(c => movement.columnNow(c))
       const isOther = since.some((line, i) => lines[i] !== undefined && line !== lines[i])
-      if (isOther) takenBefore.set(cell, { lines, since })
-      else takenBefore.delete(cell)
+      if (isOther) readBefore.set(cell, { lines, since })
+      else readBefore.delete(cell)
       if (isOther && !isNoted) misled.push(cell)
     }
     return misled

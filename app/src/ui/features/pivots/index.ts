@@ -45,7 +45,7 @@ import { toast, toastOfChange } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { tellSummedTexts } from '../notices/index.ts'
-import { textOfNumbers } from '../rows-columns/lines.ts'
+import { formulasThat } from '../rows-columns/lines.ts'
 import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
@@ -212,10 +212,11 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
   }
 }
 
-/** Tells of formulas that take another column of a pivot table by its number than before. */
+/** Tells of formulas that read another column of a pivot table than before. */
 function tellMisled(app: App, misled: readonly Cell[]): void {
-  const text = textOfNumbers(misled, app.sheet)
-  if (text !== null) toastOfChange(text, 8000, undefined, null)
+  const which = formulasThat('read', misled, app.sheet)
+  const text = `${which} another column of a PivotTable than before. Change the column there, or undo this.`
+  if (which !== null) toastOfChange(text, 8000, undefined, null)
 }
 
 const operations = {

@@ -71,13 +71,20 @@ function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
     toastOfChange(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
-/** Tells of formulas that take another column, or row, by its number than before; null without any. */
-export function textOfNumbers(misled: readonly Cell[], sheet: Sheet, axis: OutlineAxis = 'col'): string | null {
-  const [first] = misled
+/** Names some formulas as those that do something, as in "take" for several ones; null without any. */
+export function formulasThat(does: string, formulas: readonly Cell[], sheet: Sheet): string | null {
+  const [first] = formulas
   if (!first) return null
   const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
-  const which =
-    misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
+  return formulas.length === 1
+    ? `The formula in ${place} ${does}s`
+    : `${formulas.length} formulas, such as ${place}, ${does}`
+}
+
+/** Tells of formulas that take another column, or row, by its number than before; null without any. */
+export function textOfNumbers(misled: readonly Cell[], sheet: Sheet, axis: OutlineAxis = 'col'): string | null {
+  const which = formulasThat('take', misled, sheet)
+  if (which === null) return null
   const line = axis === 'row' ? 'row' : 'column'
   return `${which} a ${line} by its number, which is another ${line} now. Change the number there, or undo this.`
 }
