@@ -131,6 +131,7 @@ test('a chart asked for in one cell shows the list around it without its totals'
     [['Region|Q1|Q2|Sum', 'North|1|2|=SUM(B2:C2)', 'South|4|5|=SUM(B3:C3)', '|=SUM(B2:B3)|=SUM(C2:C3)|'], 'A1:C3'],
     [['Region|All|Men|Women|Others', 'North|7|1|2|4', 'South|12|4|5|3'], 'A1:A3 C1:E3'],
     [['Sales in May', 'Item|Sold', 'Pen|2', 'Ink|3'], 'A2:B4'],
+    [['Item|Sold', 'Pen|2', 'Ink|3', '', 'Total|=SUM(B2:B3)', ''], 'A1:B3'],
     // Numbers that tell records apart are no amounts; years name them.
     [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'B1:C4'],
     [['Invoice|Client|Paid', '1004|Ann|50', '1005|Ben|70', '1009|Ann|20'], 'A1:C4', 'scatter'],

@@ -125,7 +125,7 @@ function lastTotal(sheet: Sheet, list: Rect): number {
 /** The list around a cell with the names of its columns, below which units may stand. */
 function listWithNames(sheet: Sheet, r: number, c: number): Rect | null {
   const list = listAt(sheet, r, c)
-  const region = list?.hasHeader ? currentRegion(sheet, r, c) : null
+  const region = list?.hasHeader ? currentRegion(sheet, list.r1, list.c1) : null
   return region && list ? { ...list, r1: headingsIn(sheet, { ...list, r1: region.r1 }).names } : list
 }
 

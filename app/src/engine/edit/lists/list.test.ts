@@ -155,13 +155,18 @@ test('entries beside a column with gaps belong to the records of their list, whe
   const cases: [heading: string, r: number, c: number, columns: [first: number, last: number]][] = [
     ['Item|Price|Seen|Remark|Who', 5, 3, [0, 4]],
     ['Item|Price|Seen|Remark|Who', 5, 4, [0, 4]],
-    ['Item|Price|Seen|Remark', 5, 4, [0, 4]],
+    // Without a heading it may be a summary that was written there.
+    ['Item|Price|Seen|Remark', 5, 4, [3, 4]],
     ['Item|Price|Seen', 5, 3, [3, 4]],
   ]
   for (const [heading, r, c, columns] of cases) {
     const list = listAt(sheetOf([heading, ...records]), r, c)!
     assert.deepEqual([list.c1, list.c2], columns, `${heading} ${r} ${c}`)
   }
+  // Below days, each may have lists with names of their own.
+  const days = sheetOf(['Mon|Tue|Wed|Thu', 'Ann|x||', 'Bob|||Who|Hours', 'Cy|||Dan|5', 'Eve|||Fay|7'])
+  days.wb.setInput(days, 0, 4, 'Fri')
+  assert.deepEqual(listAt(days, 3, 3), { r1: 2, c1: 3, r2: 4, c2: 4, hasHeader: true })
 })
 
 test('a total that stands apart leads to its list', () => {

@@ -1,6 +1,6 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered, summed up or made a table.
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import type { Rect } from '../../types.ts'
 import { currentRegion, dataBottom } from '../../workbook/region.ts'
@@ -50,9 +50,19 @@ export function listIn(sheet: Sheet, area: Rect): List {
 /** Blank rows at most between two parts of a list, and above its total. */
 const MOST_BLANK = 3
 
+/** Whether the first row of some cells has a word in each column, and a number below one of them. */
+function hasOwnNames(sheet: Sheet, { r1, c1, c2 }: Rect): boolean {
+  const columns = numbersFrom(c1, c2)
+  return (
+    columns.every(c => typeof sheet.getValue(r1, c) === 'string') &&
+    columns.some(c => typeof sheet.getValue(r1 + 1, c) === 'number')
+  )
+}
+
 /**
  * The list that some cells are entries of though blank ones part them from its other columns, as remarks are beside a
- * column of ticks: its headings go on without a gap until above them. The cells themselves when there is none.
+ * column of ticks: its headings go on without a gap until above all of them. The cells themselves when there is none, or
+ * when they have headings of their own.
  */
 function withRecords(sheet: Sheet, part: Rect, r: number): Rect {
   const beside = sheet.filled().columnsIn({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })
@@ -61,9 +71,9 @@ function withRecords(sheet: Sheet, part: Rect, r: number): Rect {
     const whole = c === undefined ? null : currentRegion(sheet, r, c)
     if (!whole || !contains(whole, part)) continue
     const { r1, hasHeader } = listIn(sheet, whole)
-    const [c1, c2] = c! < part.c1 ? [c!, part.c1] : [part.c2, c!]
-    const named = hasHeader && r1 < part.r1 ? sheet.filled().columnsIn({ r1, c1, r2: r1, c2 }).length : 0
-    if (named === c2 - c1 + 1) return whole
+    if (!hasHeader || r1 >= part.r1 || hasOwnNames(sheet, part)) continue
+    const [c1, c2] = [Math.min(c!, part.c1), Math.max(c!, part.c2)]
+    if (sheet.filled().columnsIn({ r1, c1, r2: r1, c2 }).length === c2 - c1 + 1) return whole
   }
   return part
 }

@@ -52,9 +52,15 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = table ? null : listAt(sheet, r, c)
   if (!list) return null
+  const hasOthers = (area: Rect): boolean =>
+    sheet
+      .filled()
+      .columnsIn(area)
+      .some(column => column < g.c1 || column > g.c2)
+  // Below a title two lists may stand beside each other, with a blank column between.
+  const isJoined = hasOthers({ ...list, c1: Math.max(list.c1, g.c1 - 1), c2: Math.min(list.c2, g.c2 + 1) })
   // What sums up the list beside it stays.
-  const filled = sheet.filled().columnsIn({ r1: g.r1, c1: list.c1, r2: g.r2, c2: list.c2 })
-  return filled.some(column => column < g.c1 || column > g.c2) ? targetOf(list) : null
+  return isJoined && hasOthers({ ...list, r1: g.r1, r2: g.r2 }) ? targetOf(list) : null
 }
 
 /** Asks which of some blocks a command is for, by their names; null for none. */

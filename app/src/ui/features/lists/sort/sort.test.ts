@@ -288,6 +288,13 @@ test('remarks beside a column with gaps stay with their records', async () => {
   }
 })
 
+test('a list beside another one is sorted without a question, also below a title between them', () => {
+  const app = appWithRows('||Sales', 'Item|Price||Who|Owes', 'Pen|2||Cy|5', 'Cup|9||Ann|7')
+  app.setSelection(rect('D3:E4'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A3:E4'), ['Pen|2||Ann|7', 'Cup|9||Cy|5'])
+})
+
 test('entries that were typed beside a table or a filter are never left behind without a question', async () => {
   const rows = ['No|Name|Team|Remark|', '1|Cy|Red||Sum', '2|Ann|Red|new|x', '3|Bob|Blue||']
   const all = ['No|Name|Team|Remark|', '2|Ann|Red|new|x', '3|Bob|Blue||', '1|Cy|Red||Sum']
