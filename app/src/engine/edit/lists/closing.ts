@@ -1,6 +1,6 @@
-// A balance is closed below its list, in the row of the totals or one of its own, and the next month begins
-// with it on a sheet of its own. Once people have further records taken in at the end of the list, the last
-// of these has the last balance.
+// A balance is closed below its list, in the row of the totals or one of its own, or among totals elsewhere, and
+// the next month begins with it on a sheet of its own. Once people have further records taken in at the end
+// of the list, the last of these has the last balance.
 import { mapRefs, someNode } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -42,14 +42,29 @@ function opensBalance(cell: Cell): boolean {
   })
 }
 
+/**
+ * Whether a cell shows the last balance among totals, such as "In", "Out" and "Left" beside a cash book or on a sheet
+ * for the whole year. `records` are the new ones, which the totals read by now.
+ */
+function isAmongTotals({ sheet, r, c, f }: Cell, last: Place, records: Rect): boolean {
+  if (f?.t !== 'ref' || (sheet === last.sheet && c >= records.c1 && c <= records.c2 && r >= last.r)) return false
+  // The balance that opens the list stays what it is.
+  if (!reads(last.sheet.getCell(last.r, last.c)?.f, last.sheet, { ...last, r: last.r - 1 })) return false
+  const isTotal = (cell: Cell | undefined): boolean =>
+    !!cell && rectsRead(cell).some(read => read.sheet === last.sheet && read.r1 < last.r && read.r2 === records.r2)
+  const beside = [sheet.getCell(r - 1, c), sheet.getCell(r + 1, c), sheet.getCell(r, c - 1), sheet.getCell(r, c + 1)]
+  return beside.some(isTotal)
+}
+
 /** Has what closed a list with its last balance in a column close it with that of new records at its end. */
 export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const { r1, r2 } = records
   if (r1 === 0 || !reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })) return
   const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
   if (below && readsOwnRow(below) && !isTotalRow(sheet, below.r, records)) return
-  const closes = (cell: Cell): boolean => (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell))
   const last = { sheet, r: r1 - 1, c }
+  const closes = (cell: Cell): boolean =>
+    (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell)) || isAmongTotals(cell, last, records)
   const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)
   const now = (cell: Cell): Node =>
     mapRefs(cell.f!, ref => (isOf(ref, cell.sheet, last) ? { ...ref, r1: r2, r2 } : ref))

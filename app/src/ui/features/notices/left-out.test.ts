@@ -726,6 +726,56 @@ test('a last record that is taken in closes the balance, also for the month that
   }
 })
 
+test('a last record that is taken in also closes the balance that stands among totals elsewhere', t => {
+  const heard = listen(t)
+  const cases: [rows: string[], record: string[], block: string, now: string[]][] = [
+    // What the list opens with stays, and so does the balance of a day that stands on its own.
+    [
+      [
+        'Day|In|Left||Start|=C2',
+        '||100||In|=SUM(B3:B5)',
+        '1|5|=C2+B3||Left|=C5',
+        '2|6|=C3+B4',
+        '3|7|=C4+B5||Friday|=C5',
+      ],
+      ['A6', '4', 'B6', '8'],
+      'F1:F5',
+      ['=C2', '=SUM(B3:B6)', '=C6', '', '=C5'],
+    ],
+    // A difference between two days means these.
+    [
+      ['In|=SUM(B5:B6)|=C6|=C6-C5', '', 'Day|In|Left', '||100', '1|5|=C4+B5', '2|6|=C5+B6'],
+      ['A7', '4', 'B7', '8'],
+      'B1:D1',
+      ['=SUM(B5:B7)|=C7|=C6-C5'],
+    ],
+    [
+      ['Day|In|Left||In|=SUM(B2:B2)', '1|5|100||Start|=C2'],
+      ['A3', '4', 'B3', '8', 'C3', '=C2+B3'],
+      'F1:F2',
+      ['=SUM(B2:B3)', '=C2'],
+    ],
+  ]
+  for (const [rows, record, block, now] of cases) {
+    const app = appWithRows(...rows)
+    for (let i = 0; i < record.length; i += 2) type(app, record[i]!, record[i + 1]!)
+    heard().act()
+    assert.deepEqual(inputsOf(app, block), now)
+  }
+  // A sheet for the whole year shows both for each month.
+  const app = appWithRows('Day|In|Left', '||100', '1|5|=C2+B3', '2|6|=C3+B4')
+  const may = app.sheet
+  app.insertSheet()
+  const year = app.sheet
+  typeRows(app, 'A1', ['Month|In|Left', 'May|=SUM(Sheet1!B3:B4)|=Sheet1!C4', '', 'Easter||=Sheet1!C4'])
+  app.activateSheet(may)
+  type(app, 'A5', '3')
+  type(app, 'B5', '8')
+  heard().act()
+  app.activateSheet(year)
+  assert.deepEqual(inputsOf(app, 'B2:C4'), ['=SUM(Sheet1!B3:B5)|=Sheet1!C5', '|', '|=Sheet1!C4'])
+})
+
 test('an entry that was moved to a new row of another month counts there alone once this has its balance', async t => {
   const heard = listen(t)
   const app = appWithRows('In|Left', ...['1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5', '5|=B5+A6'])
