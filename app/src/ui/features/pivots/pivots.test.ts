@@ -556,7 +556,7 @@ test('the refresh that brings a second year says once that months add up both', 
   }
 })
 
-test('amounts that are texts, which a total leaves out, are told once, and again when new ones come', t => {
+test('amounts that are texts or errors, which a total leaves out, are told once, and again when new ones come', t => {
   const app = appWithRows('Code|Sum|Who', "'4711|10|Ann", "'0815|'500|Bob", "'4712|20|Ann", '|0|')
   const told: string[] = []
   t.mock.method(notices, 'show', (text: string) => {
@@ -577,7 +577,13 @@ test('amounts that are texts, which a total leaves out, are told once, and again
   app.refreshAllPivots()
   app.wb.setInput(data, 4, 1, "'7")
   app.refreshAllPivots()
-  assert.deepEqual(told, [hintOf('"7" in Sheet1!B5')])
+  assert.deepEqual(told.splice(0), [hintOf('"7" in Sheet1!B5')])
+  for (const input of ['=1/0', '=1/0', '3', '=NA()']) {
+    app.wb.setInput(data, 3, 1, input)
+    app.refreshAllPivots()
+  }
+  const missing = (error: string): string => `Sheet1!B4 is ${error}, which totals leave out. Mend it, then refresh.`
+  assert.deepEqual(told, [missing('#DIV/0!'), missing('#N/A')])
 })
 
 test('a new item that counts beside the one that was chosen is told once', () => {
