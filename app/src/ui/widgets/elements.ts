@@ -62,11 +62,3 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   append(element, children)
   return element
 }
-
-/** Takes an element off the page after a time in milliseconds, but not from under the mouse or the keyboard. */
-export function removeAfter(element: HTMLElement, ms: number): void {
-  setTimeout(() => {
-    if (element.matches(':hover, :focus-within')) removeAfter(element, ms)
-    else element.remove()
-  }, ms)
-}

@@ -1,10 +1,52 @@
 // Notices: short texts that pass by in a corner of the page, some with a button. They refuse and ask nothing.
-import { byId, el, removeAfter } from './elements.ts'
+import { byId, el } from './elements.ts'
 
 /** What a notice offers to do about what it says. */
 export interface NoticeAction {
   label: string
   run: () => void
+}
+
+/** What tells that somebody is at the computer, and how often it was seen. */
+const SIGNS = ['keydown', 'pointerdown', 'pointermove', 'wheel'] as const
+let signs = 0
+/** Notices whose time passed while nobody was there, the oldest first, and how many of them stay. */
+const unread = new Map<HTMLElement, () => void>()
+const MOST_UNREAD = 5
+
+function watchForPeople(): void {
+  const isBack = (): void => {
+    signs++
+    const all = [...unread.values()]
+    unread.clear()
+    for (const passOn of all) passOn()
+  }
+  for (const type of SIGNS) addEventListener(type, isBack, { capture: true, passive: true })
+}
+
+/**
+ * Takes a notice off the page after a time in milliseconds, but not from under the mouse or the keyboard. For who was
+ * away all that time, it begins anew.
+ */
+function removeAfter(notice: HTMLElement, ms: number): void {
+  if (signs === 0) {
+    signs = 1
+    watchForPeople()
+  }
+  const before = signs
+  const passOn = (): void => removeAfter(notice, ms)
+  setTimeout(() => {
+    if (!notice.isConnected) return
+    if (notice.matches(':hover, :focus-within')) passOn()
+    else if (signs > before) notice.remove()
+    else {
+      unread.set(notice, passOn)
+      if (unread.size <= MOST_UNREAD) return
+      const [oldest] = unread.keys()
+      unread.delete(oldest!)
+      oldest!.remove()
+    }
+  }, ms)
 }
 
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
