@@ -7,6 +7,9 @@ export interface NoticeAction {
   run: () => void
 }
 
+/** Milliseconds for a few words that only confirm what was just done: these wait for nobody. */
+const CONFIRMING = 3200
+
 /** What tells that somebody is at the computer, and how often it was seen. */
 const SIGNS = ['keydown', 'pointerdown', 'pointermove', 'wheel'] as const
 let signs = 0
@@ -24,6 +27,16 @@ function watchForPeople(): void {
   for (const type of SIGNS) addEventListener(type, isBack, { capture: true, passive: true })
 }
 
+function keepUnread(notice: HTMLElement, passOn: () => void): void {
+  unread.set(notice, passOn)
+  // What was said again has taken the place of the first time.
+  for (const other of unread.keys()) if (!other.isConnected) unread.delete(other)
+  if (unread.size <= MOST_UNREAD) return
+  const [oldest] = unread.keys()
+  unread.delete(oldest!)
+  oldest!.remove()
+}
+
 /**
  * Takes a notice off the page after a time in milliseconds, but not from under the mouse or the keyboard. For who was
  * away all that time, it begins anew.
@@ -38,14 +51,8 @@ function removeAfter(notice: HTMLElement, ms: number): void {
   setTimeout(() => {
     if (!notice.isConnected) return
     if (notice.matches(':hover, :focus-within')) passOn()
-    else if (signs > before) notice.remove()
-    else {
-      unread.set(notice, passOn)
-      if (unread.size <= MOST_UNREAD) return
-      const [oldest] = unread.keys()
-      unread.delete(oldest!)
-      oldest!.remove()
-    }
+    else if (signs > before || ms <= CONFIRMING) notice.remove()
+    else keepUnread(notice, passOn)
   }, ms)
 }
 
@@ -78,7 +85,7 @@ export const notices = {
 }
 
 /** Shows a passing notice for a time in milliseconds, with a button when it offers something. */
-export const toast = (text: string, ms = 3200, action?: NoticeAction): void => void notices.show(text, ms, action)
+export const toast = (text: string, ms = CONFIRMING, action?: NoticeAction): void => void notices.show(text, ms, action)
 
 interface SheetName {
   readonly uid: number
