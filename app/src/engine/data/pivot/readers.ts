@@ -340,9 +340,10 @@ class ReportReaders {
     )
     const read = joined([...before.areas, ...this.room, ...below])
     const cells = new Set(read.flatMap(area => [...formulasReading(sheet, area)]))
+    const byPlace = movement.hasSameColumns ? [] : [...cells]
+    const ranges = new Map(byPlace.map(cell => [cell, this.rangesPast(cell)]))
+    const columnsBefore = this.columnsByPlace(this.body, ranges)
     // What a formula means is told from those beside it as they were.
-    const ranges = new Map(Array.from(cells, cell => [cell, this.rangesPast(cell)]))
-    const columnsBefore = this.columnsByPlace(cells, this.body, ranges)
     const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
     for (const [i, cell] of [...cells].entries()) {
       const tree = trees[i]!
@@ -358,16 +359,16 @@ class ReportReaders {
     delete pivot.lines
     if (reads.length > 0) pivot.reads = reads
     if (lines.length > 0) pivot.lines = lines
-    return this.misled(movement, columnsBefore, this.columnsByPlace(cells, shownRects(pivot).at(-1), ranges))
+    return this.misled(movement, columnsBefore, this.columnsByPlace(shownRects(pivot).at(-1), ranges))
   }
 
   /**
    * Columns of the report that a formula reads by their places: by a number, as VLOOKUP does, or as ranges that reach
    * past the report and so don't follow it. Those above and below a formula are its own, whatever they show.
    */
-  private columnsByPlace(cells: Iterable<Cell>, body: Rect | undefined, ranges: Map<Cell, number[]>): ColumnsRead {
+  private columnsByPlace(body: Rect | undefined, ranges: ColumnsRead): ColumnsRead {
     const byNumber = body && readerOfNumbers(this.sheet, body)
-    return new Map(Array.from(cells, cell => [cell, [...(byNumber?.(cell) ?? []), ...ranges.get(cell)!]]))
+    return new Map(Array.from(ranges, ([cell, columns]) => [cell, [...(byNumber?.(cell) ?? []), ...columns]]))
   }
   private rangesPast(cell: Cell): number[] {
     const { sheet, body, before } = this

@@ -39,6 +39,8 @@ import { type Use, usesIn } from './uses.ts'
  */
 export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
 
+const areLike = (a: Lines, b: Lines): boolean =>
+  a.keys.length === b.keys.length && a.keys.every((key, i) => key === b.keys[i])
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 
 /** Where something is now, and what is remembered of it unless its cells say it by themselves. */
@@ -97,10 +99,11 @@ export class Relayout implements Following {
 
   /** Whether every row and column stands where it stood, so that nothing has to follow. */
   get isStill(): boolean {
-    const isLike = (a: Lines, b: Lines): boolean =>
-      a.keys.length === b.keys.length && a.keys.every((key, i) => key === b.keys[i])
     const { lines, hasKept } = this.before
-    return !hasKept && isLike(lines.rows, this.now.rows) && isLike(lines.cols, this.now.cols)
+    return !hasKept && areLike(lines.rows, this.now.rows) && this.hasSameColumns
+  }
+  get hasSameColumns(): boolean {
+    return areLike(this.before.lines.cols, this.now.cols)
   }
 
   /** What a column showed, and what one shows now: the same text as long as that is the same. */
