@@ -42,29 +42,44 @@ function opensBalance(cell: Cell): boolean {
   })
 }
 
-/**
- * Whether a cell shows the last balance among totals, such as "In", "Out" and "Left" beside a cash book or on a sheet
- * for the whole year. `records` are the new ones, which the totals read by now.
- */
-function isAmongTotals({ sheet, r, c, f }: Cell, last: Place, records: Rect): boolean {
-  if (f?.t !== 'ref' || (sheet === last.sheet && c >= records.c1 && c <= records.c2 && r >= last.r)) return false
-  // The balance that opens the list stays what it is.
-  if (!reads(last.sheet.getCell(last.r, last.c)?.f, last.sheet, { ...last, r: last.r - 1 })) return false
+/** Whether a cell shows nothing but another one and stands right beside a total of the list that this belongs to. */
+function isBesideTotal({ sheet, r, c, f }: Cell, last: Place, records: Rect): boolean {
+  if (f?.t !== 'ref') return false
   const isTotal = (cell: Cell | undefined): boolean =>
     !!cell && rectsRead(cell).some(read => read.sheet === last.sheet && read.r1 < last.r && read.r2 === records.r2)
   const beside = [sheet.getCell(r - 1, c), sheet.getCell(r + 1, c), sheet.getCell(r, c - 1), sheet.getCell(r, c + 1)]
   return beside.some(isTotal)
 }
 
-/** Has what closed a list with its last balance in a column close it with that of new records at its end. */
+/**
+ * Whether a cell shows the last balance among totals, such as "In", "Out" and "Left" beside a cash book or on a sheet
+ * for the whole year. `records` are the new ones, which the totals read by now.
+ */
+function isAmongTotals(cell: Cell, last: Place, records: Rect): boolean {
+  const { sheet, r, c } = cell
+  if (sheet === last.sheet && c >= records.c1 && c <= records.c2 && r >= last.r) return false
+  // The balance that opens the list stays what it is.
+  const isFirst = !reads(last.sheet.getCell(last.r, last.c)?.f, last.sheet, { ...last, r: last.r - 1 })
+  return !isFirst && isBesideTotal(cell, last, records)
+}
+
+/**
+ * Has what closed a list with its last balance in a column close it with that of new records at its end. Below other
+ * columns, such as the balances of twelve months, the last entry in the row of the totals is followed.
+ */
 export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const { r1, r2 } = records
-  if (r1 === 0 || !reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })) return
+  if (r1 === 0 || !sheet.getCell(r2, c)?.input) return
+  const isBalance = reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })
   const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
-  if (below && readsOwnRow(below) && !isTotalRow(sheet, below.r, records)) return
+  const isTotals = below !== undefined && isTotalRow(sheet, below.r, records)
+  if (isBalance ? below && readsOwnRow(below) && !isTotals : !isTotals) return
   const last = { sheet, r: r1 - 1, c }
-  const closes = (cell: Cell): boolean =>
-    (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell)) || isAmongTotals(cell, last, records)
+  const closes = (cell: Cell): boolean => {
+    if (!isBalance)
+      return cell.sheet === sheet && cell.r === below?.r && cell.c === c && isBesideTotal(cell, last, records)
+    return (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell)) || isAmongTotals(cell, last, records)
+  }
   const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)
   const now = (cell: Cell): Node =>
     mapRefs(cell.f!, ref => (isOf(ref, cell.sheet, last) ? { ...ref, r1: r2, r2 } : ref))

@@ -755,6 +755,19 @@ test('a last record that is taken in also closes the balance that stands among t
       'F1:F2',
       ['=SUM(B2:B3)', '=C2'],
     ],
+    // A year ends with what its last month has left. What isn't entered yet ends nothing.
+    [
+      ['Month|In|Left', 'May|5|105', 'June|6|111', '', 'Year|=SUM(B2:B3)|=C3'],
+      ['A4', 'July', 'B4', '8', 'C4', '119'],
+      'B5:C5',
+      ['=SUM(B2:B4)|=C4'],
+    ],
+    [
+      ['Month|In|Left', 'May|5|105', 'June|6|111', '', 'Year|=SUM(B2:B3)|=C3'],
+      ['A4', 'July', 'B4', '8'],
+      'B5:C5',
+      ['=SUM(B2:B4)|=C3'],
+    ],
   ]
   for (const [rows, record, block, now] of cases) {
     const app = appWithRows(...rows)
