@@ -129,10 +129,12 @@ for (const [when, lasted] of [
 
 test('what is pasted comes before an entry that a double-click or the formula bar begins at once', async () => {
   const page = await openPage()
+  const bar = (await page.locator('#fxInput').boundingBox())!
   const begin: [() => Promise<void>, at: number][] = [
     [() => pressCell(page, 3, 2, 2), 3],
     [() => pressCell(page, 5, 4, 2), 5],
-    [() => page.locator('#fxInput').click(), 3],
+    // Where a person presses: on a slow computer the cover of the paste is there already.
+    [() => page.mouse.click(bar.x + 9, bar.y + 9), 3],
   ]
   for (const [start, row] of begin) {
     await page.evaluate(() => {
