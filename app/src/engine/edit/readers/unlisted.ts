@@ -53,6 +53,7 @@ function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): She
   // Beside records that have nothing in the column of the entry stands a remark.
   const isLike = (row: number): boolean => row >= 0 && row < MAX_ROWS && sheet.getValue(row, c) !== null
   const [isLikeAbove, isLikeBelow] = [isLike(r1 - 1), isLike(r2 + 1)]
+  const isRecordBelow = isLikeBelow && !isTotalRow(sheet, r2 + 1, columns)
   const lacksIt = (other: Sheet): boolean => {
     const [upper, lower] = [above.get(other), below.get(other)]
     // What was inserted between two records is missing between them there.
@@ -60,7 +61,8 @@ function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): She
       return upper.length + lower.length >= ENOUGH && (isLikeAbove || isLikeBelow)
     const endsAt = (listing: Listing | undefined, down: 1 | -1): boolean =>
       listing !== undefined && listing.length >= ENOUGH && hasRoom(listing.nearest, down)
-    return (isLikeAbove && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
+    // Where the next record isn't listed either, only the first ones are meant to be.
+    return (isLikeAbove && !isRecordBelow && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
   }
   return [...new Set([...above.keys(), ...below.keys()])].filter(other => !own.has(other) && lacksIt(other))
 }

@@ -69,6 +69,22 @@ function takenBefore({ sheet, r }: Cell, total: Node | null, cells: Columns): Co
 const sayColumns = ({ c }: Cell, { c1, c2 }: Columns): string =>
   `The totals in column ${colToName(c)} don't include ${nameOfColumns(c1, c2)}.`
 
+/** Whether a formula reads a cell of its own row, alone or with others there: it is accounted for. */
+const readsInRow = (formula: Cell, c: number): boolean =>
+  rectsRead(formula).some(
+    ({ sheet, r1, c1, r2, c2 }) => sheet === formula.sheet && r1 === formula.r && r2 === r1 && c1 <= c && c2 >= c,
+  )
+
+/**
+ * Whether the record above has a number in a column, too, which its total leaves out: the column is no part of the
+ * totals, as the age beside the marks.
+ */
+function isLeftOutAbove({ sheet, r, c }: Cell, cells: Columns): boolean {
+  const total = r > 0 ? sheet.getCell(r - 1, c) : undefined
+  if (!total?.f || typeof sheet.getValue(r - 1, cells.c2) !== 'number') return false
+  return columnsOfTotal(total.f, r - 1, cells) !== null
+}
+
 /** Says which totals right beside some cells end before the last column of these; null when none does. */
 function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   const { r1, r2, c2 } = cells
@@ -76,16 +92,14 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   const beside = cellsIn(sheet, { r1, c1: c2 + 1, r2: last, c2: c2 + 1 }).filter(({ isFormula }) => isFormula)
   for (const total of beside.slice(0, MOST_BESIDE)) {
     const taken = takenBefore(total, total.f, cells)
-    if (taken) return sayColumns(total, { c1: taken.c2 + 1, c2 })
+    if (!taken) continue
+    const { r } = total
+    const others = cellsIn(sheet, { r1: r, c1: c2 + 2, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
+    if (others.some(other => readsInRow(other, c2)) || isLeftOutAbove(total, cells)) continue
+    return sayColumns(total, { c1: taken.c2 + 1, c2 })
   }
   return null
 }
-
-/** Whether a formula reads a cell of its own row, alone or with others there: it is accounted for. */
-const readsInRow = (formula: Cell, c: number): boolean =>
-  rectsRead(formula).some(
-    ({ sheet, r1, c1, r2, c2 }) => sheet === formula.sheet && r1 === formula.r && r2 === r1 && c1 <= c && c2 >= c,
-  )
 
 /**
  * Says which totals anywhere in the row end before a column that goes on with those that they take, as April does after

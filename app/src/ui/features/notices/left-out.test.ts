@@ -110,6 +110,10 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in column F don't include column D.",
     ],
     [['|Jan|Feb|Mar|VAT|Due|Paid', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '1', null],
+    [['|Workdays|Mon|Tue|Wed|Thu|Fri|Sat', 'Ann|=SUM(C2:G2)|8|8|8|8|8'], 'H2', '5', null],
+    // An area is no cost in the record above, either, and an advance is taken off by another formula.
+    [['Flat|Rent|Power|Area|Cost', '1|500|80|50|=SUM(B2:C2)', '2|600|90||=SUM(B3:C3)'], 'D3', '60', null],
+    [['Name|Wage|Bonus|Advance|Gross|Net', 'Ann|100|10||=SUM(B2:C2)|=E2-D2'], 'D2', '5', null],
     [['|Jan|Feb|Mar|Apr|Due|Q1', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '5', null],
     [['|Jan|Feb|Mar|Apr|Due|Jan–Mar', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '5', null],
     // Saturdays are paid otherwise.
@@ -2098,6 +2102,23 @@ test('who pastes or fills records learns which other sheets list those around th
   heard()
   await copyTo(app, 'A2:B2', 'A3')
   assert.equal(heard().all.includes(one), true)
+})
+
+test('a sheet that lists only the first records of a list lacks none that comes behind them', t => {
+  const heard = listen(t)
+  for (const [r, isTold] of [
+    [4, false],
+    [3, true],
+  ] as const) {
+    const app = appWithRows('Name|Points', 'Ann|9', 'Bob|8', 'Cy|7', 'Dee|6')
+    const best = app.wb.addSheet('Best')
+    for (const row of [1, 2, 3]) app.wb.setInput(best, row, 0, `=Sheet1!A${row + 1}`)
+    app.wb.insertRows(app.sheet, r, 1)
+    heard()
+    type(app, `A${r + 1}`, 'Eve')
+    type(app, `B${r + 1}`, '7')
+    assert.equal(heard().all.includes('The new record is missing on "Best".'), isTold, String(r))
+  }
 })
 
 test('what is said of a record that other sheets lack goes once they have it', t => {
