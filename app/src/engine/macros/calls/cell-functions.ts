@@ -104,23 +104,32 @@ function prepare(args: readonly Value[]): void {
   }
 }
 
-/** How many milliseconds the next call of a function may take, for functions that once took too long. */
-const patience = new WeakMap<object, number>()
+/** How many milliseconds the next call of a function may take, for functions that once took too long, and since when. */
+const patience = new WeakMap<object, { most: number; since: number }>()
 /** A function that took too long gets this part of the time the next time, and it back once it comes to its end. */
 const PART = 4
 const LEAST = 5
+/** It gets more of it back as time passes, one millisecond in so many: what it is given may have been corrected. */
+const REGAINED = 20
+
+function timeFor(proc: object): number {
+  const last = patience.get(proc)
+  if (!last) return MOST_AT_ONCE
+  return Math.min(MOST_AT_ONCE, last.most + Math.max(0, Date.now() - last.since) / REGAINED)
+}
+const setTimeFor = (proc: object, most: number): void => void patience.set(proc, { most, since: Date.now() })
 
 /** Runs a function within its time. */
 function runInTime(program: VbaProgram, { mod, proc }: FoundProcedure, args: readonly MacroValue[]): MacroValue {
-  const most = patience.get(proc) ?? MOST_AT_ONCE
+  const most = timeFor(proc)
   const started = Date.now()
   const values = args.map(v => ({ v }))
   try {
     const result = runSync(program.callProc(mod, proc, values), most)
-    if (most < MOST_AT_ONCE) patience.set(proc, most * PART)
+    if (most < MOST_AT_ONCE) setTimeFor(proc, most * PART)
     return result
   } catch (failure) {
-    if (failure instanceof VbaError && Date.now() - started > most) patience.set(proc, Math.max(LEAST, most / PART))
+    if (failure instanceof VbaError && Date.now() - started >= most) setTimeFor(proc, Math.max(LEAST, most / PART))
     throw failure
   }
 }

@@ -550,6 +550,24 @@ Sub Tick(): Range("A1") = Range("A1") + 1: End Sub`,
   assert.equal(at(app, 0), null)
 })
 
+test('a function that took too long works again once what it is given was corrected', async t => {
+  const app = await open({ Module1: 'Function Count1(n)\nFor i = 1 To n\nCount1 = i\nNext\nEnd Function' })
+  // Time passes with each look at the clock.
+  let clock = Date.now()
+  t.mock.method(Date, 'now', () => ++clock)
+  const results = async (n: string): Promise<string> => {
+    type(app, 0, n)
+    const all = (): string[] => [1, 2, 3, 4, 5, 6].map(r => String(at(app, r)))
+    while (all().includes('#GETTING_DATA')) await settled(app)
+    return [...new Set(all())].join()
+  }
+  for (let r = 1; r <= 6; r++) type(app, r, '=COUNT1($A$1)')
+  assert.equal(await results('20000'), '20000')
+  assert.equal(await results('2E+12'), '#VALUE!')
+  clock += 60_000
+  assert.equal(await results('20000'), '20000')
+})
+
 test('a planned macro is on time after the computer has slept, and after its clock was set back', async t => {
   const app = await open({ Module1: 'Sub Tick()\nEnd Sub' })
   let runs = 0
