@@ -7,6 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
+import { inputWaitsFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { drawObject } from './paint/index.ts'
 
@@ -172,7 +173,7 @@ const operations = {
   /** Inserts a picture of the copied cells, or the picture that was copied last. */
   async pasteAsPicture(this: App): Promise<void> {
     const { clip } = this
-    const now = await this.clipboardNow(clip?.active === true)
+    const now = await inputWaitsFor(this.clipboardNow(clip?.active === true))
     const source = now.isOwn && clip?.active ? this.wb.sheetByUid(clip.uid) : null
     if (clip && source) {
       const picture = this.captureRange(source, clip.range)
@@ -180,7 +181,7 @@ const operations = {
       if (picture) await this.insertPictureFromSrc(picture, size, 'Paste as Picture')
       return
     }
-    const { image, own } = now.isOwn ? await this.clipboardContent() : now
+    const { image, own } = now.isOwn ? await inputWaitsFor(this.clipboardContent()) : now
     const isLast = !image || this.isOwnCopy(own)
     const picture = image ?? this.lastCopiedPicture
     if (picture) await this.insertPictureFromSrc(picture, isLast ? this.lastCopiedSize : null, 'Paste as Picture')

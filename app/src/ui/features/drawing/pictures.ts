@@ -16,6 +16,7 @@ import {
   type PickedPicture,
   pickPicture,
 } from '../../sheet/painting/pictures.ts'
+import { inputWaitsFor } from '../../widgets/early-keys.ts'
 import { pagePoint } from './scene.ts'
 
 /** Largest size of a new picture, in pixels at 100% zoom. */
@@ -67,6 +68,13 @@ export async function safePicture(source: string): Promise<string | null> {
   if (!/^data:image\/svg/i.test(source)) return source
   const text = safeSvg(await (await fetch(source)).text())
   return text === null ? null : `data:image/svg+xml;base64,${toBase64(text)}`
+}
+
+/** A safe picture and its own size; null when it can't be read. */
+async function sizedPicture(source: string): Promise<{ src: string; own: Size } | null> {
+  const src = await safePicture(source).catch(() => null)
+  const own = src === null ? null : await loadImageSize(src)
+  return src === null || !own ? null : { src, own }
 }
 
 /** An object of another window with safe pictures; null when it is a picture that is none. */
@@ -139,12 +147,13 @@ const operations = {
     label = 'Insert Picture',
     at: Point | null = null,
   ): Promise<DrawingObject | null> {
-    const src = await safePicture(source).catch(() => null)
-    const own = src === null ? null : await loadImageSize(src)
-    if (src === null || !own) {
+    // Who pastes a picture and goes on elsewhere means the cell that was active.
+    const read = await inputWaitsFor(sizedPicture(source))
+    if (!read) {
       await this.dialogs.alert(NO_PICTURE)
       return null
     }
+    const { src, own } = read
     // Drawings may have no size of their own.
     const { w, h } = size ?? fitted({ w: own.w || 200, h: own.h || 200 })
     const place = this.placeAtActive(w, h)
@@ -166,12 +175,12 @@ const operations = {
     const { id } = first
     const source = await choose(this)
     if (!source) return
-    const src = await safePicture(source).catch(() => null)
-    const own = src === null ? null : await loadImageSize(src)
-    if (src === null || !own) {
+    const read = await sizedPicture(source)
+    if (!read) {
       await this.dialogs.alert(NO_PICTURE)
       return
     }
+    const { src, own } = read
     this.selectObjs([id])
     this.objAct('Change Picture', o => {
       if (o.kind !== 'pic') return
