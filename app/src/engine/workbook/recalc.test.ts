@@ -109,6 +109,20 @@ test('a chain of any length is computed in either direction', () => {
   }
 })
 
+test('a long chain that comes back to a branch nobody takes is no circle', () => {
+  // Somewhere among these lengths the stack ends at A1 itself.
+  for (let length = 200; length < 300; length++) {
+    const wb = typed({ Z1: 0 })
+    const sheet = wb.sheets[0]!
+    wb.batch(() => {
+      for (let r = 0; r < 600; r++) wb.setInput(sheet, r, 4, r < 599 ? `=E${r + 2}+1` : '=A1')
+      wb.setInput(sheet, 0, 0, '=IF(Z1=1,B1,5)')
+      for (let r = 0; r < length; r++) wb.setInput(sheet, r, 1, r < length - 1 ? `=SUM(B${r + 2}:C${r + 2})` : '=A1')
+    })
+    assert.deepEqual([...read(wb, 'A1', 'B1', 'E1'), wb.circular], [5, 5, 604, null], `${length} rows`)
+  }
+})
+
 test('deep formulas in a chain still find room, endless recursion is #CALC!', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

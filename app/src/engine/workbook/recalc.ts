@@ -183,10 +183,20 @@ function* computingChain(wb: Workbook, cell: Cell, first: Cell): Generator<void>
   const waiting = new Set<Cell>(stack)
   /** Cells of long circles that take a step when the others have. */
   const steps = new Set<Cell>()
+  /** Whether cells wait for all that they name, though IF may never read some of it. */
+  let isAhead = true
   const waitFor = (needed: Cell): void => {
     if (!waiting.has(needed)) {
       stack.push(needed)
       waiting.add(needed)
+      return
+    }
+    if (isAhead) {
+      // That is no circle yet: from here on cells wait only for what they do read.
+      isAhead = false
+      stack.length = 1
+      waiting.clear()
+      waiting.add(cell)
       return
     }
     // It waits for itself, through more cells than may be nested.
@@ -199,7 +209,7 @@ function* computingChain(wb: Workbook, cell: Cell, first: Cell): Generator<void>
   waitFor(first)
   // Who begins with what is read needn't be stopped: that takes far longer than to compute it.
   const readFirst = ({ formula, r }: Cell): Cell | null =>
-    formula!.index?.findRead(r, read => read.dirty && read.formula !== null && !waiting.has(read)) ?? null
+    (isAhead && formula!.index?.findRead(r, read => read.dirty && read.formula !== null && !waiting.has(read))) || null
   let since = Date.now()
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
     if (round % ROUNDS_AT_ONCE === 0 && Date.now() - since >= BETWEEN_PAUSES) {
