@@ -7,6 +7,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRow } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { detectHeader } from '../lists/headings.ts'
 import { isTotalRow } from '../lists/totals.ts'
 
 /** This many records in a row tell a list from formulas that happen to read two of them. */
@@ -48,8 +49,10 @@ function listingsBeside(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'
 function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): Sheet[] {
   if (isTotalRow(sheet, r2, columns)) return []
   const own = readersOfRow(sheet, r1, columns)
-  const above = listingsBeside(sheet, r1, columns, -1)
-  const below = listingsBeside(sheet, r2, columns, 1)
+  // Names and values without headings may be a form: a letter that shows its values lists no records.
+  const shown = detectHeader(sheet, columns) ? columns : { c1: columns.c1, c2: columns.c1 }
+  const above = listingsBeside(sheet, r1, shown, -1)
+  const below = listingsBeside(sheet, r2, shown, 1)
   // Beside records that have nothing in the column of the entry stands a remark.
   const isLike = (row: number): boolean => row >= 0 && row < MAX_ROWS && sheet.getValue(row, c) !== null
   const [isLikeAbove, isLikeBelow] = [isLike(r1 - 1), isLike(r2 + 1)]

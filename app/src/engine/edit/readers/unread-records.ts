@@ -19,6 +19,7 @@ import { opensGroup, sumsUpBelow } from './chapters.ts'
 import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
 import { lackingFormulas } from './missing-formulas.ts'
 import { isReadAmongOthers, ListReaders, type Reading, spanRead } from './of-lists.ts'
+import { endsPeriod } from './periods.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -150,8 +151,11 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
   // The name of a list's best, looked up right below it, is no record that this formula leaves out.
   const isOwn = ({ reader, readerColumn }: Reading): boolean =>
     reader !== null && holdsCell(records, reader, readerColumn!)
+  // The first record of February is missing from no total of January.
+  const isOfPeriod = ({ reader: r, readerColumn: c }: Reading): boolean =>
+    r !== null && endsPeriod(sheet, { r, c: c! }, edge, isBelow ? rows.r1 : rows.r2, columns)
   return ending.filter(range => {
-    if (isOwn(range)) return false
+    if (isOwn(range) || isOfPeriod(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     if (range.isTotal && range.reader === total) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))

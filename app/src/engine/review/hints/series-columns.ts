@@ -52,7 +52,7 @@ export function endOfSeries(
 }
 
 /** What names the total of a part that has its end, such as Q1, "2nd half" and Workdays. A year is written with more digits. */
-const PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last|workday|weekday/i
+const PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last|workday|weekday|season|winter|summer/i
 
 /** Whether the heading of a total says that this is about a part of the columns: Q1, or "Jan to Mar", which is the last. */
 export function isOfPart(sheet: Sheet, { r1: r }: List, total: number, last: number): boolean {

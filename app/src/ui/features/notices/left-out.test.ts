@@ -63,6 +63,15 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '3/4/2027', null],
     [['a|1||=SUM(B1:B2)', 'b|2'], 'B3', '19%', null],
+    // A total may be that of a month or a year, which its name says.
+    [['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '2/3/2027'], 'B3', '3', null],
+    [['12/5/2026|1||2026|=SUM(B1:B2)', '12/9/2026|2', '1/3/2027'], 'B3', '3', null],
+    [
+      ['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '1/13/2027'],
+      'B3',
+      '3',
+      "The totals of this list don't include row 3.",
+    ],
     // Crosses are counted; a remark isn't.
     [['x|x||=COUNTIF(A1:B1,"x")'], 'C1', 'x', "The totals in column D don't include column C."],
     [['x|x||=SUMPRODUCT((A1:B1="x")*A$2:B$2)', '3|4'], 'C1', 'x', "The totals in column D don't include column C."],
@@ -2119,6 +2128,16 @@ test('a sheet that lists only the first records of a list lacks none that comes 
     type(app, `B${r + 1}`, '7')
     assert.equal(heard().all.includes('The new record is missing on "Best".'), isTold, String(r))
   }
+})
+
+test('a sheet that calculates with the values of a form lacks no record of it', t => {
+  const heard = listen(t)
+  const app = appWithRows('Wage|20', 'Tax|0.2', 'Km|0.3')
+  const pay = app.wb.addSheet('Pay')
+  for (const r of [0, 1, 2]) app.wb.setInput(pay, r, 0, `=8*Sheet1!B${r + 1}`)
+  type(app, 'A4', 'Meals')
+  type(app, 'B4', '9')
+  assert.deepEqual(heard().all, [])
 })
 
 test('what is said of a record that other sheets lack goes once they have it', t => {
