@@ -1,41 +1,58 @@
 // Totals of a month or a year, named after it: "January" beside =SUM(C2:C9). The next one is no part of it.
-import { monthIndex, serialToDate } from '../../core/index.ts'
+import { isYear, monthIndex, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
-type Columns = Pick<Rect, 'c1' | 'c2'>
-
-/** The first day that a record names; null without any. */
-function dayIn(sheet: Sheet, r: number, { c1, c2 }: Columns): number | null {
-  for (let c = c1; c <= c2; c++) {
-    const value = sheet.getValue(r, c)
-    if (typeof value === 'number' && value >= 1 && isDateFormat(sheet.getStyle(r, c).numFmt)) return value
-  }
-  return null
+/** A month, counted from 0, and its year where that is known. */
+interface Month {
+  readonly m: number
+  readonly y: number | null
 }
 
-/** Whether a word names the month or the year of a day, such as "Jan", "january" and "2027". */
-function names(word: string, day: number): boolean {
-  const { y, m } = serialToDate(day)
-  return word === String(y) || monthIndex(word) === m - 1
+/** The month that a cell names, as a day or a text such as "Jan"; null for all others. */
+export function monthAt(sheet: Sheet, r: number, c: number): Month | null {
+  const value = sheet.getValue(r, c)
+  if (typeof value === 'number' && value >= 1 && isDateFormat(sheet.getStyle(r, c).numFmt)) {
+    const { y, m } = serialToDate(value)
+    return { m: m - 1, y }
+  }
+  const m = typeof value === 'string' ? monthIndex(value.trim()) : -1
+  return m < 0 ? null : { m, y: null }
+}
+
+/** Whether a name is that of a month, or of its year, but not of another one that comes after it. */
+export function endsWith(name: string, last: Month, next: Month): boolean {
+  const isNextYear = last.y === null || next.y === null ? next.m < last.m : next.y !== last.y
+  const isLastYear = (word: string): boolean => isYear(Number(word)) && (last.y ?? Number(word)) === Number(word)
+  return name
+    .split(/[^\p{L}\d]+/u)
+    .some(word => (monthIndex(word) === last.m ? next.m !== last.m : isNextYear && isLastYear(word)))
 }
 
 /**
- * Whether the name of a total, left of it or above it, is that of the month or year of one record, but not of another
- * one's; `columns` are those of the list.
+ * Tells of totals whether their name, left of them or above, is that of the month or year of one record, but not of
+ * another one's; `columns` are those of the list.
  */
-export function endsPeriod(sheet: Sheet, total: CellPos, record: number, other: number, columns: Columns): boolean {
-  const [last, next] = [dayIn(sheet, record, columns), dayIn(sheet, other, columns)]
-  if (last === null || next === null) return false
-  const places = [
-    { r: total.r, c: total.c - 1 },
-    { r: total.r - 1, c: total.c },
-  ]
-  return places.some(({ r, c }) => {
+export function totalsUpTo(
+  sheet: Sheet,
+  record: number,
+  other: number,
+  { c1, c2 }: Pick<Rect, 'c1' | 'c2'>,
+): (total: CellPos) => boolean {
+  const monthIn = (r: number): Month | null => {
+    for (let c = c1; c <= c2; c++) {
+      const month = monthAt(sheet, r, c)
+      if (month) return month
+    }
+    return null
+  }
+  const [last, next] = [monthIn(record), monthIn(other)]
+  if (!last || !next) return () => false
+  const isName = (r: number, c: number): boolean => {
     const value = r < 0 || c < 0 ? null : sheet.getValue(r, c)
-    const name = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
-    return name.split(/[^\p{L}\d]+/u).some(word => names(word, last) && !names(word, next))
-  })
+    return value !== null && endsWith(formatValue(value, sheet.getStyle(r, c).numFmt).text, last, next)
+  }
+  return ({ r, c }) => isName(r, c - 1) || isName(r - 1, c)
 }

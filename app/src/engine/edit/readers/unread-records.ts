@@ -19,7 +19,7 @@ import { opensGroup, sumsUpBelow } from './chapters.ts'
 import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
 import { lackingFormulas } from './missing-formulas.ts'
 import { isReadAmongOthers, ListReaders, type Reading, spanRead } from './of-lists.ts'
-import { endsPeriod } from './periods.ts'
+import { totalsUpTo } from './periods.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -152,10 +152,10 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
   const isOwn = ({ reader, readerColumn }: Reading): boolean =>
     reader !== null && holdsCell(records, reader, readerColumn!)
   // The first record of February is missing from no total of January.
-  const isOfPeriod = ({ reader: r, readerColumn: c }: Reading): boolean =>
-    r !== null && endsPeriod(sheet, { r, c: c! }, edge, isBelow ? rows.r1 : rows.r2, columns)
+  const isOfPeriod = totalsUpTo(sheet, edge, isBelow ? rows.r1 : rows.r2, columns)
   return ending.filter(range => {
-    if (isOwn(range) || isOfPeriod(range)) return false
+    const { reader: r, readerColumn: c } = range
+    if (isOwn(range) || (r !== null && isOfPeriod({ r, c: c! }))) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     if (range.isTotal && range.reader === total) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))

@@ -3,6 +3,7 @@
 import { numbersFrom, serialToDate } from '../../core/index.ts'
 import { seriesOf } from '../../edit/fill/continuation.ts'
 import type { List } from '../../edit/lists/list.ts'
+import { endsWith, monthAt } from '../../edit/readers/periods.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -58,6 +59,8 @@ const PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last|workday|weekday|seaso
 export function isOfPart(sheet: Sheet, { r1: r }: List, total: number, last: number): boolean {
   const name = sheet.getValue(r, total)
   if (typeof name !== 'string') return false
+  const [month, next] = [monthAt(sheet, r, last), monthAt(sheet, r, last + 1)]
+  if (month && next && endsWith(name, month, next)) return true
   const end = keyOf(sheet.getValue(r, last))
   const words = name.toLowerCase().split(/[^\p{L}\d]+/u)
   return PART.test(name) || (typeof end === 'string' && words.some(word => word.startsWith(end)))

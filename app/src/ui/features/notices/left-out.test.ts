@@ -66,6 +66,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // A total may be that of a month or a year, which its name says.
     [['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '2/3/2027'], 'B3', '3', null],
     [['12/5/2026|1||2026|=SUM(B1:B2)', '12/9/2026|2', '1/3/2027'], 'B3', '3', null],
+    [['Nov|1||2026|=SUM(B1:B2)', 'Dec|2', 'Jan'], 'B3', '3', null],
     [
       ['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '1/13/2027'],
       'B3',
@@ -119,6 +120,13 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in column F don't include column D.",
     ],
     [['|Jan|Feb|Mar|VAT|Due|Paid', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '1', null],
+    [['|January|1/30/2027|1/31/2027|2/1/2027', 'Ann|=SUM(C2:D2)|5|5'], 'E2', '5', null],
+    [
+      ['|January|1/29/2027|1/30/2027|1/31/2027', 'Ann|=SUM(C2:D2)|5|5'],
+      'E2',
+      '5',
+      "The totals in column B don't include column E.",
+    ],
     [['|Workdays|Mon|Tue|Wed|Thu|Fri|Sat', 'Ann|=SUM(C2:G2)|8|8|8|8|8'], 'H2', '5', null],
     // An area is no cost in the record above, either, and an advance is taken off by another formula.
     [['Flat|Rent|Power|Area|Cost', '1|500|80|50|=SUM(B2:C2)', '2|600|90||=SUM(B3:C3)'], 'D3', '60', null],
