@@ -3,10 +3,11 @@
 import { isErr, MAX_COLS, numbersFrom } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isPercentFormat, showsDays } from '../../format/index.ts'
+import { someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
+import { readersOfRows, rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { goesOnAbove } from '../lists/headings.ts'
@@ -62,6 +63,21 @@ export function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
 /** Whether some rows hold something in the columns of some rectangles. */
 export const holdsSome = (sheet: Sheet, rows: Rect, read: readonly Rect[]): boolean =>
   read.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
+
+/**
+ * Whether some rows hold what records are calculated with, such as the price of each thing that people order: formulas
+ * around them read it by a fixed reference.
+ */
+export const holdsRates = (sheet: Sheet, rows: Rect): boolean =>
+  readersOfRows(sheet, rows).some(
+    ([{ sheet: home, r, c, f }, row]) =>
+      home === sheet &&
+      (r < rows.r1 || r > rows.r2) &&
+      c >= rows.c1 &&
+      c <= rows.c2 &&
+      f !== null &&
+      someNode(f, node => node.t === 'ref' && !node.deleted && node.ar1 && node.r1 === row && node.r2 === row),
+  )
 
 /** Whether a cell isn't calculated from what stands above some new rows, as totals are. */
 const isEntry = (cell: Cell, { r1 }: Rect): boolean =>

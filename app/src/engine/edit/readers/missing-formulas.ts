@@ -15,7 +15,7 @@ import {
   rowRead,
 } from '../lists/shared-formulas.ts'
 import { isFilled } from '../room.ts'
-import { columnsOf, goesOn, holdsSome, repeatsText } from './like-records.ts'
+import { columnsOf, goesOn, holdsRates, holdsSome, repeatsText } from './like-records.ts'
 
 /** New rows as they are when their list reaches a few rows further at most. */
 export const newRows = ({ insertedRows }: Sheet, { r1, r2 }: Rect): ListRows => ({
@@ -76,7 +76,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): Rect | null {
       isLikeOthers ||
       read.some(range => goesOn(sheet, rows.r1, rows.r1, range) || repeatsText(sheet, rows.r1, others, range))
     const isMissing = isGiven && isRecord && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
-    if (isMissing) return records
+    if (isMissing) return holdsRates(sheet, records) ? null : records
   }
   return null
 }

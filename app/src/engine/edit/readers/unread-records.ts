@@ -16,7 +16,7 @@ import { repeats } from '../lists/totals.ts'
 import { isFilled } from '../room.ts'
 import { tableAboveTotals } from '../tables/growing.ts'
 import { opensGroup, sumsUpBelow } from './chapters.ts'
-import { beginsShown, columnsOf, endOfCounted, goesOn, isLike, namesCounted } from './like-records.ts'
+import { beginsShown, columnsOf, endOfCounted, goesOn, holdsRates, isLike, namesCounted } from './like-records.ts'
 import { lackingFormulas } from './missing-formulas.ts'
 import { isReadAmongOthers, ListReaders, type Reading, spanRead } from './of-lists.ts'
 import { totalsUpTo } from './periods.ts'
@@ -182,7 +182,7 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean, first = rows
   // Totals may add up the blank row above them, too.
   const isAfterRead = isBelow && first === rows.r1 && isInsertedBelowGap(sheet, records)
   const last = isAfterRead ? inner : edge
-  if (!isLike(sheet, { ...records, r1: first }, last)) return null
+  if (!isLike(sheet, { ...records, r1: first }, last) || holdsRates(sheet, records)) return null
   if (!isBelow && namesCounted(sheet, records, edge, ranges)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null

@@ -203,6 +203,20 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Above the first record, below the headings; headings themselves are none.
     [['Amt', '', '10', '20', '=SUM(A3:A4)'], 'A2', '5', "The totals in row 5 don't include row 2."],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],
+    // Prices or the most points, with which all records are calculated, are none.
+    [
+      [
+        '|Pie|Jam|Cost',
+        'Price||2',
+        'Ann|1|2|=SUMPRODUCT(B3:C3,B$2:C$2)',
+        'Bob|3|4|=SUMPRODUCT(B4:C4,B$2:C$2)',
+        '|=SUM(B3:B4)',
+      ],
+      'B2',
+      '5',
+      null,
+    ],
+    [['Ann|8|=B1/B$4', 'Bob|6|=B2/B$4', 'Cem|9|=B3/B$4', 'Most||', '|=AVERAGE(B1:B3)'], 'B4', '10', null],
     // Growth begins with the second year.
     [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
