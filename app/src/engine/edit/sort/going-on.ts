@@ -1,6 +1,6 @@
 // What sorting does to formulas that go on from the record above. A balance runs in the new order, but a list that was
 // sorted by it is in none then; and what is compared with the year before is compared with another one.
-import { isYear, numbersFrom } from '../../core/index.ts'
+import { isYear, monthIndex, numbersFrom } from '../../core/index.ts'
 import { showsDays } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -18,24 +18,34 @@ function isMadeFrom(sheet: Sheet, r: number, col: number, columns: ReadonlySet<n
 /** Records that are looked at: those of one list are alike. */
 const LOOKED_AT = 200
 
-/** Whether a cell has a year, or shows a day. */
-const isTime = (sheet: Sheet, r: number, c: number, value: unknown): value is number =>
-  isYear(value) || (typeof value === 'number' && showsDays(sheet.getStyle(r, c).numFmt))
+/** Weeks of a year, the most of what people number in the order of time. */
+const WEEKS = 53
 
-/** Whether the years or days of some column rise from one record to the next. */
-function risesInTime(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
-  const last = Math.min(r2, r1 + LOOKED_AT - 1)
-  const rises = (c: number): boolean => {
+/** When the record of a cell was, as far as that says so: by a year, a day, a month's name or the number of a week. */
+function timeOf(sheet: Sheet, r: number, c: number): number | null {
+  const value = sheet.getValue(r, c)
+  if (typeof value === 'string') {
+    const month = monthIndex(value)
+    return month < 0 ? null : month
+  }
+  if (typeof value !== 'number') return null
+  const isWeek = Number.isInteger(value) && value >= 1 && value <= WEEKS
+  return isWeek || isYear(value) || showsDays(sheet.getStyle(r, c).numFmt) ? value : null
+}
+
+/** Whether the times of a column rise from one record to the next. Several may be of a day, but not of a week. */
+const risesInTime =
+  (sheet: Sheet, { r1, r2 }: Rect) =>
+  (c: number): boolean => {
+    const last = Math.min(r2, r1 + LOOKED_AT - 1)
     let latest = -Infinity
     for (const r of numbersFrom(r1, last)) {
-      const value = sheet.getValue(r, c)
-      if (!isTime(sheet, r, c, value) || value < latest) return false
-      latest = value
+      const time = timeOf(sheet, r, c)
+      if (time === null || time < latest || (time === latest && time <= WEEKS)) return false
+      latest = time
     }
-    return latest > (sheet.getValue(r1, c) as number)
+    return latest > timeOf(sheet, r1, c)!
   }
-  return [...numbersFrom(c1, c2)].some(rises)
-}
 
 /** The first column whose formulas compare each record with one above, which doesn't go on from others itself. */
 function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): number | null {
@@ -53,12 +63,13 @@ function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): nu
  * follow each other in time. Null where all is well.
  */
 export function noteGoingOn(sheet: Sheet, records: Rect): (sorted: Sorted) => number | null {
-  const wasInTime = records.r2 - records.r1 > 1 && risesInTime(sheet, records)
+  const rises = risesInTime(sheet, records)
+  const inTime = records.r2 - records.r1 > 1 ? [...numbersFrom(records.c1, records.c2)].filter(rises) : []
   return sorted => {
     const { kept, keys } = sorted
     if (kept.size === 0) return null
     const key = keys.find(({ col }) => col !== undefined && isMadeFrom(sheet, records.r2, col, kept))
     if (key?.col !== undefined && !isInOrder(sheet, sorted)) return key.col
-    return wasInTime && !risesInTime(sheet, records) ? comparing(sheet, records, kept) : null
+    return inTime.length > 0 && !inTime.some(rises) ? comparing(sheet, records, kept) : null
   }
 }

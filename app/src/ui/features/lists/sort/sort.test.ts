@@ -385,6 +385,10 @@ test('sorting by what is calculated from the record above tells that it has chan
     [fund, 'A2', 1, null],
     [['2025|40', '2022|10|=B3/B2', '2023|20|=B4/B3', '2024|30|=B5/B4'], 'A2', 1, null],
     [['2022|10', '2023|40|=B3/B2', '2024|20|=B4/B3', '2025|30|=B5/B4'], 'B2', 1, /values in column C have changed/],
+    // So are weeks by their number, and months by name.
+    [['1|10', '2|40|=B3-B2', '3|20|=B4-B3', '4|30|=B5-B4'], 'B2', -1, /values in column C have changed/],
+    [['Jan|10', 'Feb|40|=B3-B2', 'Mar|20|=B4-B3'], 'B2', 1, /values in column C have changed/],
+    [['3|10', '1|40|=B3-B2', '2|20|=B4-B3'], 'A2', 1, null],
     // Each year is compared with the one two years before.
     [['2022|10', '2023|40', '2024|20|=B4/B2', '2025|30|=B5/B3', '2026|15|=B6/B4'], 'B2', 1, /column C have changed/],
     // Opening and closing balance run in the new order.
