@@ -15,6 +15,7 @@ import type { Movement, Place } from './movement.ts'
 import { rewriteNames } from './names.ts'
 import { copyOf, isRect } from './plain-data.ts'
 import { mapConditionFormulas, mapValidationFormulas } from './rule-formulas.ts'
+import type { CellPos } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import { followInSheets, type SheetField } from './sheet-fields.ts'
 import type { Workbook } from './workbook.ts'
@@ -29,8 +30,8 @@ export interface ListFrame {
   readonly isInserted?: boolean
   /** All records are new. There may be fewer than before: what ended with the last one ends there again. */
   readonly isRenewed?: boolean
-  /** Rows whose formulas go on reading what they read: headings of chapters that end above the new records. */
-  readonly ended?: ReadonlySet<number>
+  /** Formulas of its sheet that go on reading what they read: of chapters and months that end above the new records. */
+  readonly isEnded?: (at: CellPos) => boolean
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
@@ -215,7 +216,7 @@ function growFormulas(growth: Growth, readers: Iterable<Cell>): void {
   const grown: { cell: Cell; now: Node | Formula }[] = []
   for (const cell of readers) {
     const { formula } = cell
-    if (!formula || (cell.sheet === growth.sheet && growth.frame.ended?.has(cell.r))) continue
+    if (!formula || (cell.sheet === growth.sheet && growth.frame.isEnded?.(cell))) continue
     let shared = known.get(formula)
     if (shared === undefined) known.set(formula, (shared = grownFormula(growth, formula)))
     const now = shared ?? growth.formulaIn(cell)

@@ -32,8 +32,8 @@ export function endsWith(name: string, last: Month, next: Month): boolean {
 }
 
 /**
- * Tells of totals whether their name, left of them or above, is that of the month or year of one record, but not of
- * another one's; `columns` are those of the list.
+ * Tells of totals beside a list whether their name, left of them or above, is that of the month or year of one record,
+ * but not of another one's. Formulas in the columns of the list may be those of records, which stand beside a month, too.
  */
 export function totalsUpTo(
   sheet: Sheet,
@@ -54,5 +54,5 @@ export function totalsUpTo(
     const value = r < 0 || c < 0 ? null : sheet.getValue(r, c)
     return value !== null && endsWith(formatValue(value, sheet.getStyle(r, c).numFmt).text, last, next)
   }
-  return ({ r, c }) => isName(r, c - 1) || isName(r - 1, c)
+  return ({ r, c }) => (c < c1 || c > c2) && (isName(r, c - 1) || isName(r - 1, c))
 }

@@ -8,6 +8,7 @@ import type { Rect, Table } from '../../types.ts'
 import { Growth } from '../../workbook/growing.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from '../lists/list.ts'
 import { beyondBlank } from '../lists/shared-formulas.ts'
@@ -151,11 +152,8 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
   // The name of a list's best, looked up right below it, is no record that this formula leaves out.
   const isOwn = ({ reader, readerColumn }: Reading): boolean =>
     reader !== null && holdsCell(records, reader, readerColumn!)
-  // The first record of February is missing from no total of January.
-  const isOfPeriod = totalsUpTo(sheet, edge, isBelow ? rows.r1 : rows.r2, columns)
   return ending.filter(range => {
-    const { reader: r, readerColumn: c } = range
-    if (isOwn(range) || (r !== null && isOfPeriod({ r, c: c! }))) return false
+    if (isOwn(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
     if (range.isTotal && range.reader === total) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))
@@ -177,7 +175,11 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean, first = rows
   const groups = isBelow ? reading.filter(range => opensGroup(sheet, rows.r1, records, range, reading)) : []
   // The conditions of a heading's SUMIFS end with what it adds up.
   const ended = reading.filter(({ reader, r1 }) => groups.some(group => group.reader === reader && group.r1 === r1))
-  const ranges = reading.filter(range => !ended.includes(range))
+  // The first record of February is missing from no total of January.
+  const isOver = totalsUpTo(sheet, edge, isBelow ? rows.r1 : rows.r2, columns)
+  const ranges = reading.filter(
+    range => !ended.includes(range) && !(range.reader !== null && isOver({ r: range.reader, c: range.readerColumn! })),
+  )
   if (ranges.length === 0) return null
   // Totals may add up the blank row above them, too.
   const isAfterRead = isBelow && first === rows.r1 && isInsertedBelowGap(sheet, records)
@@ -193,7 +195,8 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean, first = rows
   const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }
   const now = isBelow ? { r1: before.r1, r2: rows.r2 } : { r1: rows.r1, r2: before.r2 }
   const headings = new Set(ended.map(({ r1 }) => r1 - 1))
-  const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
+  const isEnded = (at: CellPos): boolean => headings.has(at.r) || isOver(at)
+  const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, isEnded })
   const by = whoLeavesOut(sheet, records, now.r2 + 1, ranges)
   if (by === 'others' && !ranges.some(range => beginsShown(sheet, rows, edge, range))) return null
   const end = endOfCounted(sheet, { ...rows, r1: first }, last, ranges)

@@ -67,6 +67,13 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '2/3/2027'], 'B3', '3', null],
     [['12/5/2026|1||2026|=SUM(B1:B2)', '12/9/2026|2', '1/3/2027'], 'B3', '3', null],
     [['Nov|1||2026|=SUM(B1:B2)', 'Dec|2', 'Jan'], 'B3', '3', null],
+    // Shares stand beside their months, but are those of records.
+    [
+      ['Nov|=C1/SUM(C$1:C$2)|1', 'Dec|=C2/SUM(C$1:C$2)|2', 'Jan'],
+      'C3',
+      '3',
+      "The totals of this list don't include row 3.",
+    ],
     [
       ['1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2', '1/13/2027'],
       'B3',
@@ -2133,6 +2140,14 @@ test('who pastes or fills records learns which other sheets list those around th
   heard()
   await copyTo(app, 'A2:B2', 'A3')
   assert.equal(heard().all.includes(one), true)
+})
+
+test('who takes the first record of a month into the totals leaves that of the last month alone', t => {
+  const heard = listen(t)
+  const app = appWithRows('1/5/2027|1||January|=SUM(B1:B2)', '1/9/2027|2||All|=SUM(B1:B2)', '2/3/2027')
+  type(app, 'B3', '3')
+  heard().act()
+  assert.deepEqual(inputsOf(app, 'E1:E2'), ['=SUM(B1:B2)', '=SUM(B1:B3)'])
 })
 
 test('a sheet that lists only the first records of a list lacks none that comes behind them', t => {
