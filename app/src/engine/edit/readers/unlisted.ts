@@ -7,7 +7,6 @@ import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRow } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { detectHeader } from '../lists/headings.ts'
 import { isTotalRow } from '../lists/totals.ts'
 
 /** This many records in a row tell a list from formulas that happen to read two of them. */
@@ -49,10 +48,12 @@ function listingsBeside(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'
 function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): Sheet[] {
   if (isTotalRow(sheet, r2, columns)) return []
   const own = readersOfRow(sheet, r1, columns)
-  // Names and values without headings may be a form: a letter that shows its values lists no records.
-  const shown = detectHeader(sheet, columns) ? columns : { c1: columns.c1, c2: columns.c1 }
-  const above = listingsBeside(sheet, r1, shown, -1)
-  const below = listingsBeside(sheet, r2, shown, 1)
+  const above = listingsBeside(sheet, r1, columns, -1)
+  const below = listingsBeside(sheet, r2, columns, 1)
+  const top = readersOfRow(sheet, columns.r1, columns)
+  const names = readersOfRow(sheet, r1 > columns.r1 ? r1 - 1 : r2 + 1, { c1: columns.c1, c2: columns.c1 })
+  // Who reads the values from the first row on, but not their names, fills in a letter, and lists no records.
+  const isLetter = (other: Sheet): boolean => top.has(other) && !names.has(other)
   // Beside records that have nothing in the column of the entry stands a remark.
   const isLike = (row: number): boolean => row >= 0 && row < MAX_ROWS && sheet.getValue(row, c) !== null
   const [isLikeAbove, isLikeBelow] = [isLike(r1 - 1), isLike(r2 + 1)]
@@ -67,7 +68,9 @@ function sheetsAround(sheet: Sheet, { r1, c1: c, r2 }: Rect, columns: Rect): She
     // Where the next record isn't listed either, only the first ones are meant to be.
     return (isLikeAbove && !isRecordBelow && endsAt(upper, 1)) || (isLikeBelow && endsAt(lower, -1))
   }
-  return [...new Set([...above.keys(), ...below.keys()])].filter(other => !own.has(other) && lacksIt(other))
+  return [...new Set([...above.keys(), ...below.keys()])].filter(
+    other => !own.has(other) && !isLetter(other) && lacksIt(other),
+  )
 }
 
 /** The other sheets that list the records right above or below one that an entry has just begun, but not this one. */

@@ -2167,14 +2167,19 @@ test('a sheet that lists only the first records of a list lacks none that comes 
   }
 })
 
-test('a sheet that calculates with the values of a form lacks no record of it', t => {
+test('a sheet that reads the values of a form lacks no record of it', t => {
   const heard = listen(t)
-  const app = appWithRows('Wage|20', 'Tax|0.2', 'Km|0.3')
-  const pay = app.wb.addSheet('Pay')
-  for (const r of [0, 1, 2]) app.wb.setInput(pay, r, 0, `=8*Sheet1!B${r + 1}`)
-  type(app, 'A4', 'Meals')
-  type(app, 'B4', '9')
-  assert.deepEqual(heard().all, [])
+  for (const [form, next] of [
+    [['Wage|20', 'Tax|0.2', 'Km|0.3'], '9'],
+    [['Name|Ann', 'Street|Main 5', 'Town|Rome'], 'Italy'],
+  ] as const) {
+    const app = appWithRows(...form)
+    const letter = app.wb.addSheet('Letter')
+    for (const r of [0, 1, 2]) app.wb.setInput(letter, r, 0, `=Sheet1!B${r + 1}`)
+    type(app, 'A4', 'More')
+    type(app, 'B4', next)
+    assert.deepEqual(heard().all, [])
+  }
 })
 
 test('what is said of a record that other sheets lack goes once they have it', t => {
