@@ -2,7 +2,8 @@
 // sorted by it is in none then; and what is compared with the year before is compared with another one.
 import { isYear, monthIndex, numbersFrom } from '../../core/index.ts'
 import { showsDays } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
+import { isComparison, someNode } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { refsOf, rowRead } from '../lists/shared-formulas.ts'
 import { readInRow } from '../readers/in-row.ts'
@@ -47,11 +48,16 @@ const risesInTime =
     return latest > timeOf(sheet, r1, c)!
   }
 
+/** Whether a formula only asks if something is the same: in sorted records it finds those that stand there twice. */
+const asksIfSame = (tree: Node, ref: Node): boolean =>
+  someNode(tree, node => isComparison(node) && /^(=|<>)$/.test(node.op) && (node.a === ref || node.b === ref))
+
 /** The first column whose formulas compare each record with one above, which doesn't go on from others itself. */
 function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): number | null {
   const isCompared = (c: number): boolean => {
     const tree = sheet.getCell(r, c)?.f
-    const above = tree ? refsOf(tree).filter(ref => !ref.ar1 && (rowRead(ref) ?? r) < r) : []
+    const refs = tree ? refsOf(tree).filter(ref => !asksIfSame(tree, ref)) : []
+    const above = refs.filter(ref => !ref.ar1 && (rowRead(ref) ?? r) < r)
     return above.length > 0 && above.every(ref => !isMadeFrom(sheet, ref.r1, ref.c1, kept))
   }
   return [...kept].find(isCompared) ?? null

@@ -389,6 +389,8 @@ test('sorting by what is calculated from the record above tells that it has chan
     [['1|10', '2|40|=B3-B2', '3|20|=B4-B3', '4|30|=B5-B4'], 'B2', -1, /values in column C have changed/],
     [['Jan|10', 'Feb|40|=B3-B2', 'Mar|20|=B4-B3'], 'B2', 1, /values in column C have changed/],
     [['3|10', '1|40|=B3-B2', '2|20|=B4-B3'], 'A2', 1, null],
+    // Who looks for names that stand there twice sorts by them.
+    [['1|Zoe', '2|Ann|=IF(B3=B2,"twice","")', '3|Zoe|=IF(B4=B3,"twice","")'], 'B2', 1, null],
     // Each year is compared with the one two years before.
     [['2022|10', '2023|40', '2024|20|=B4/B2', '2025|30|=B5/B3', '2026|15|=B6/B4'], 'B2', 1, /column C have changed/],
     // Opening and closing balance run in the new order.
