@@ -158,7 +158,7 @@ export function showLongMenu(
   const end = Math.min(length, first + PAGE)
   const more = (count: number, to: number): MenuItem | false =>
     count > 0 && {
-      label: `and ${count.toLocaleString()} more`,
+      label: `and ${count.toLocaleString('en-US')} more`,
       run: () => showLongMenu({ length, at }, to, x, y, options),
     }
   const items = Array.from({ length: end - first }, (_, i) => at(first + i))

@@ -86,7 +86,9 @@ export function tickList(
     list.replaceChildren(
       allLabel,
       ...drawn.map(rowOf),
-      ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
+      ...(left > 0
+        ? [el('div', { class: 'muted' }, `and ${left.toLocaleString('en-US')} more: type to find them`)]
+        : []),
     )
   }
   search.addEventListener('input', draw)

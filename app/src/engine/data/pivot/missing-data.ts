@@ -88,7 +88,8 @@ export function leftOutOf(wb: Workbook, pivots: readonly PivotOnSheet[]): string
       add(`the data has no column "${fieldCaption(pv.src, field)}" any more.`, pv)
     const count = recordsBelow(wb, pv)
     if (count > 0) {
-      const rows = count === 1 ? "1 row below the data isn't" : `${count.toLocaleString()} rows below the data aren't`
+      const rows =
+        count === 1 ? "1 row below the data isn't" : `${count.toLocaleString('en-US')} rows below the data aren't`
       add(`${rows} counted. Take in all rows with Change Data Source.`, pv)
     }
   }

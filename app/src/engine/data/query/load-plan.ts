@@ -109,7 +109,7 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable, before 
   const cols: readonly QueryColumn[] = result.cols.length > 0 ? result.cols : [{ name: 'Column1', type: 'any' }]
   const name = `"${query.name}"`
   if (rows.length + 2 > MAX_ROWS) {
-    const count = rows.length.toLocaleString()
+    const count = rows.length.toLocaleString('en-US')
     throw new QueryError(
       `${name} has ${count} rows, more than a sheet can hold. Filter it in the Power Query Editor, or load it as a connection only.`,
     )

@@ -194,7 +194,7 @@ class ModelWindow {
         (r, c) => columns[c]?.cell(r) ?? '',
       ),
     )
-    const note = `Showing the first ${MOST_ROWS.toLocaleString()} of ${size.toLocaleString()} rows.`
+    const note = `Showing the first ${MOST_ROWS.toLocaleString('en-US')} of ${size.toLocaleString('en-US')} rows.`
     return [
       frame,
       ...(size > MOST_ROWS ? [el('div', { class: 'muted modelNote' }, note)] : []),

@@ -362,7 +362,7 @@ const listbox: Maker = (w, c) => {
         shown = rows
       }
       const left = c.list.length - rows.length
-      more.textContent = `and ${left.toLocaleString()} more`
+      more.textContent = `and ${left.toLocaleString('en-US')} more`
       if (left > 0) element.append(more)
       else more.remove()
       element.ariaMultiSelectable = String(c.multiSelect > 0)

@@ -150,7 +150,7 @@ export class FieldsPane {
     const { app, source } = this
     const isModel = pivot.src.model === true
     const base = source?.model?.base
-    const count = source ? `${source.size.toLocaleString()} rows` : 'no data'
+    const count = source ? `${source.size.toLocaleString('en-US')} rows` : 'no data'
     return [
       el('div', { class: 'muted' }, 'Choose fields to add to report:'),
       this.search,
@@ -196,7 +196,9 @@ export class FieldsPane {
     const left = rows.length - MOST_FIELDS
     list.replaceChildren(
       ...rows.slice(0, MOST_FIELDS).map(row => row()),
-      ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
+      ...(left > 0
+        ? [el('div', { class: 'muted' }, `and ${left.toLocaleString('en-US')} more: type to find them`)]
+        : []),
     )
     if (lost.length > 0) {
       const names = lost.map(field => `"${nameOf(pivot, field)}"`).join(', ')

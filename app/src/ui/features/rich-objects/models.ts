@@ -162,7 +162,7 @@ export const models = {
     const presets = VIEWS.map(([name, yaw, pitch]) => button(name, () => turnTo(yaw, pitch, false)))
     paint(false)
     const body = stack(
-      el('div', null, `${data.name} · ${model.tris.toLocaleString()} triangles. Drag to turn it.`),
+      el('div', null, `${data.name} · ${model.tris.toLocaleString('en-US')} triangles. Drag to turn it.`),
       element,
       el('div', { class: 'pieces' }, presets, color.element),
     )

@@ -18,7 +18,7 @@ export function checkMemory(rows: number, cols: number): void {
 /** The same, or when no sheet has that many columns. */
 export function checkSize(rows: number, cols: number): void {
   if (cols > MAX_COLS) {
-    throw new QueryError(`These data have more columns than a sheet can hold (${MAX_COLS.toLocaleString()}).`)
+    throw new QueryError(`These data have more columns than a sheet can hold (${MAX_COLS.toLocaleString('en-US')}).`)
   }
   checkMemory(rows, cols)
 }

@@ -92,7 +92,7 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
     { class: 'filterForm', onSubmit },
     search,
     list,
-    isCut && remark(`The list may be incomplete: it shows the first ${MOST_VALUES.toLocaleString()} values.`),
+    isCut && remark(`The list may be incomplete: it shows the first ${MOST_VALUES.toLocaleString('en-US')} values.`),
     el(
       'div',
       { class: 'dialogFooter' },

@@ -70,7 +70,7 @@ export class PreviewGrid {
       const { count, first } = errors[c]!
       const where =
         count > 0 &&
-        `${count.toLocaleString()} ${count === 1 ? 'error' : 'errors'}, first in row ${(first + 1).toLocaleString()}`
+        `${count.toLocaleString('en-US')} ${count === 1 ? 'error' : 'errors'}, first in row ${(first + 1).toLocaleString('en-US')}`
       return {
         name,
         badge: typeBadge(type),

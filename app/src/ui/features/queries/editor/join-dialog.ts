@@ -40,8 +40,8 @@ export async function joinDialog(editor: QueryEditor, k?: number, old?: StepOf<'
     const { table } = editor.view
     info.textContent = ''
     if (!table || !other || left.value === '' || right.value === '') return
-    const n = matchesIn(table, left.value, other, right.value).toLocaleString()
-    info.textContent = `The selection matches ${n} of ${table.rows.length.toLocaleString()} rows from the first table.`
+    const n = matchesIn(table, left.value, other, right.value).toLocaleString('en-US')
+    info.textContent = `The selection matches ${n} of ${table.rows.length.toLocaleString('en-US')} rows from the first table.`
   }
   const offer = (ticked?: readonly string[]): void => {
     const cols = other?.cols.map(({ name }) => name) ?? []

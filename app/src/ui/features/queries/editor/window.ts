@@ -298,7 +298,7 @@ export class QueryEditor {
     if (error !== null) this.surface.setStatus('This step has an error.', 'bad')
     else if (table) {
       const { cols, rows } = table
-      const cut = rows.length > PREVIEW_ROWS && ` (THE PREVIEW SHOWS THE FIRST ${PREVIEW_ROWS.toLocaleString()})`
+      const cut = rows.length > PREVIEW_ROWS && ` (THE PREVIEW SHOWS THE FIRST ${PREVIEW_ROWS.toLocaleString('en-US')})`
       const wrong = errors > 0 && `   ·   ${counted(errors, 'ERROR', 'ERRORS')}`
       const text = `${counted(cols.length, 'COLUMN', 'COLUMNS')}, ${counted(rows.length, 'ROW', 'ROWS')}${cut || ''}${wrong || ''}`
       this.surface.setStatus(text, errors > 0 ? 'bad' : 'plain')
