@@ -33,7 +33,7 @@ function listHere(app: App): PivotSrc | null {
 
 function textOf({ v, fmt = 'General' }: PivotCell): string {
   if (typeof v !== 'number') return String(v ?? '')
-  return fmt === 'General' ? v.toLocaleString(undefined, { maximumFractionDigits: 2 }) : formatValue(v, fmt).text
+  return fmt === 'General' ? v.toLocaleString('en-US', { maximumFractionDigits: 2 }) : formatValue(v, fmt).text
 }
 
 const isLabel = ({ kind }: PivotCell): boolean => /Label$|Caption$|^corner$/.test(kind)
