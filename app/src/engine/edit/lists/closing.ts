@@ -1,7 +1,9 @@
 // A balance is closed below its list, in the row of the totals or one of its own, or among totals elsewhere, and
 // the next month begins with it on a sheet of its own. Once people have further records taken in at the end
 // of the list, the last of these has the last balance.
+import { MAX_COLS } from '../../core/index.ts'
 import { mapRefs, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -42,6 +44,19 @@ function opensBalance(cell: Cell): boolean {
   })
 }
 
+/** Whether a formula in the row below a cell reads it. */
+const isReadBelow = (cell: Place): boolean =>
+  cellsIn(cell.sheet, { r1: cell.r + 1, c1: 0, r2: cell.r + 1, c2: MAX_COLS - 1 }).some(next =>
+    reads(next.f, cell.sheet, cell),
+  )
+
+/**
+ * Whether a list on a sheet of its own begins with a cell because each record goes on from an entry of the one above:
+ * the reading of a meter, or, from its column, what was counted in a till.
+ */
+const opensEntries = (cell: Cell, c: number): boolean =>
+  isReadBelow(cell) || reads(cell.sheet.getCell(cell.r + 1, cell.c)?.f, cell.sheet, { sheet: cell.sheet, r: cell.r, c })
+
 /** Whether a cell shows nothing but another one and stands right beside a total of the list that this belongs to. */
 function isBesideTotal({ sheet, r, c, f }: Cell, last: Place, records: Rect): boolean {
   if (f?.t !== 'ref') return false
@@ -73,11 +88,12 @@ export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const isBalance = reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })
   const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
   const isTotals = below !== undefined && isTotalRow(sheet, below.r, records)
-  if (isBalance ? below && readsOwnRow(below) && !isTotals : !isTotals) return
+  const isEntry = !isBalance && isReadBelow({ sheet, r: r2 - 1, c })
+  if (isBalance ? below && readsOwnRow(below) && !isTotals : !isTotals && !isEntry) return
   const last = { sheet, r: r1 - 1, c }
   const closes = (cell: Cell): boolean => {
-    if (!isBalance)
-      return cell.sheet === sheet && cell.r === below?.r && cell.c === c && isBesideTotal(cell, last, records)
+    if (!isBalance && cell.sheet !== sheet) return isEntry && cell.f?.t === 'ref' && opensEntries(cell, c)
+    if (!isBalance) return cell.r === below?.r && cell.c === c && isBesideTotal(cell, last, records)
     return (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell)) || isAmongTotals(cell, last, records)
   }
   const closing = [...formulasReading(sheet, { r1: last.r, c1: c, r2: last.r, c2: c })].filter(closes)

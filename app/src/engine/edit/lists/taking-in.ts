@@ -125,8 +125,8 @@ function continueList(found: LeftOut): void {
     // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
     continueFormula(sheet, rows, c, isCalculated)
-    closeWithNew(sheet, records, c)
   }
+  for (let c = c1; c <= c2; c++) closeWithNew(sheet, records, c)
 }
 
 function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style): void {

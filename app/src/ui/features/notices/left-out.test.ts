@@ -831,6 +831,48 @@ test('a last record that is taken in also closes the balance that stands among t
   assert.deepEqual(inputsOf(app, 'B2:C4'), ['=SUM(Sheet1!B3:B5)|=Sheet1!C5', '|', '|=Sheet1!C4'])
 })
 
+test('the next month also begins with the last entry that is taken in, where records go on from entries', t => {
+  const heard = listen(t)
+  const cases: [march: string[], april: string[], record: string[], at: string, now: string][] = [
+    // What was counted in a till.
+    [
+      ['Open|Sales|Count|Off||=SUM(D2:D4)', '9|5|14|=C2-B2-A2', '=C2|4|18|=C3-B3-A3', '=C3|1|19|=C4-B4-A4'],
+      ['Open|Sales|Count', '=Sheet1!C4|2|21', '=C2|3|24'],
+      ['B5', '6', 'C5', '25'],
+      'A2',
+      '=Sheet1!C5',
+    ],
+    // The reading of a meter; the first one of the month stays what it is.
+    [
+      ['Read|Used||=SUM(B3:B4)', '100', '120|=A3-A2', '150|=A4-A3'],
+      ['Read|Used|Began', '=Sheet1!A4||=Sheet1!A2', '170|=A3-A2'],
+      ['A5', '160'],
+      'A2',
+      '=Sheet1!A5',
+    ],
+    // A remark about one day means that one.
+    [
+      ['Read|Used||=SUM(B3:B4)', '100', '120|=A3-A2', '150|=A4-A3'],
+      ['Easter', '=Sheet1!A4'],
+      ['A5', '160'],
+      'A2',
+      '=Sheet1!A4',
+    ],
+  ]
+  for (const [march, april, record, at, now] of cases) {
+    const app = appWithRows(...march)
+    const { sheet } = app
+    app.insertSheet()
+    const next = app.sheet
+    typeRows(app, 'A1', april)
+    app.activateSheet(sheet)
+    for (let i = 0; i < record.length; i += 2) type(app, record[i]!, record[i + 1]!)
+    heard().act()
+    app.activateSheet(next)
+    assert.deepEqual(inputsOf(app, at), [now])
+  }
+})
+
 test('an entry that was moved to a new row of another month counts there alone once this has its balance', async t => {
   const heard = listen(t)
   const app = appWithRows('In|Left', ...['1|=A2', '2|=B2+A3', '3|=B3+A4', '4|=B4+A5', '5|=B5+A6'])
