@@ -1,7 +1,6 @@
 // A balance is closed below its list, in the row of the totals or one of its own, or among totals elsewhere, and
 // the next month begins with it on a sheet of its own. Once people have further records taken in at the end
 // of the list, the last of these has the last balance.
-import { MAX_COLS } from '../../core/index.ts'
 import { mapRefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
@@ -44,18 +43,18 @@ function opensBalance(cell: Cell): boolean {
   })
 }
 
-/** Whether a formula in the row below a cell reads it. */
-const isReadBelow = (cell: Place): boolean =>
-  cellsIn(cell.sheet, { r1: cell.r + 1, c1: 0, r2: cell.r + 1, c2: MAX_COLS - 1 }).some(next =>
-    reads(next.f, cell.sheet, cell),
-  )
+/** The formulas of a record that go on from an entry of the one above: the reading of a meter, or a till's count. */
+const goingOnFrom = ({ sheet, r, c }: Place, { c1, c2 }: Rect): Cell[] =>
+  cellsIn(sheet, { r1: r + 1, c1, r2: r + 1, c2 }).filter(next => reads(next.f, sheet, { sheet, r, c }))
 
-/**
- * Whether a list on a sheet of its own begins with a cell because each record goes on from an entry of the one above:
- * the reading of a meter, or, from its column, what was counted in a till.
- */
-const opensEntries = (cell: Cell, c: number): boolean =>
-  isReadBelow(cell) || reads(cell.sheet.getCell(cell.r + 1, cell.c)?.f, cell.sheet, { sheet: cell.sheet, r: cell.r, c })
+/** Whether a list on another sheet begins with a cell that shows such an entry, and goes on as the list of this does. */
+const opensEntries = (cell: Cell, c: number, known: readonly Cell[]): boolean =>
+  cell.f?.t === 'ref' &&
+  known.some(own => {
+    const next = cell.sheet.getCell(cell.r + 1, own.c)?.f
+    const isPlace = cell.c === c || cell.c === own.c
+    return isPlace && !!next && isAlike({ r: own.r, tree: own.f! }, { r: cell.r + 1, tree: next })
+  })
 
 /** Whether a cell shows nothing but another one and stands right beside a total of the list that this belongs to. */
 function isBesideTotal({ sheet, r, c, f }: Cell, last: Place, records: Rect): boolean {
@@ -88,11 +87,11 @@ export function closeWithNew(sheet: Sheet, records: Rect, c: number): void {
   const isBalance = reads(sheet.getCell(r2, c)?.f, sheet, { sheet, r: r2 - 1, c })
   const below = [r2 + 1, r2 + 2].map(r => sheet.getCell(r, c)).find(cell => cell?.isFormula)
   const isTotals = below !== undefined && isTotalRow(sheet, below.r, records)
-  const isEntry = !isBalance && isReadBelow({ sheet, r: r2 - 1, c })
-  if (isBalance ? below && readsOwnRow(below) && !isTotals : !isTotals && !isEntry) return
+  const entries = isBalance ? [] : goingOnFrom({ sheet, r: r2 - 1, c }, records)
+  if (isBalance ? below && readsOwnRow(below) && !isTotals : !isTotals && entries.length === 0) return
   const last = { sheet, r: r1 - 1, c }
   const closes = (cell: Cell): boolean => {
-    if (!isBalance && cell.sheet !== sheet) return isEntry && cell.f?.t === 'ref' && opensEntries(cell, c)
+    if (!isBalance && cell.sheet !== sheet) return opensEntries(cell, c, entries)
     if (!isBalance) return cell.r === below?.r && cell.c === c && isBesideTotal(cell, last, records)
     return (cell.sheet === sheet ? cell.r === below?.r : opensBalance(cell)) || isAmongTotals(cell, last, records)
   }

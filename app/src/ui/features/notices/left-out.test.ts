@@ -850,10 +850,10 @@ test('the next month also begins with the last entry that is taken in, where rec
       'A2',
       '=Sheet1!A5',
     ],
-    // A remark about one day means that one.
+    // A bill that was written means the reading of its day.
     [
       ['Read|Used||=SUM(B3:B4)', '100', '120|=A3-A2', '150|=A4-A3'],
-      ['Easter', '=Sheet1!A4'],
+      ['Easter', '=Sheet1!A4', '=A2*0.3|=A2-90'],
       ['A5', '160'],
       'A2',
       '=Sheet1!A4',
