@@ -103,14 +103,17 @@ function closeUp(sheet: Sheet, block: Rect, removed: ReadonlyMap<number, number>
 }
 
 /** Has formulas in some columns that were pointed at a repeated row read the same value of the row that it repeats. */
-function readFirsts(sheet: Sheet, columns: Iterable<number>, { r1, r2 }: Rect, removed: ReadonlyMap<number, number>) {
+function readFirsts(sheet: Sheet, columns: Iterable<number>, block: Rect, removed: ReadonlyMap<number, number>): void {
+  const { r1, r2 } = block
   const cells = [...columns].flatMap(c => cellsIn(sheet, { r1, c1: c, r2, c2: c }))
   for (const { r, c, f } of cells) {
     if (!f || removed.has(r)) continue
     const now = mapRefs(f, ref => {
       const first = ref.deleted || ref.sheet !== undefined || ref.r1 !== ref.r2 ? undefined : removed.get(ref.r1)
-      const isSame = first !== undefined && sheet.getValue(first, ref.c1) === sheet.getValue(ref.r1, ref.c1)
-      return isSame ? { ...ref, r1: first, r2: first } : ref
+      // Rates beside the records stay where they are.
+      if (first === undefined || ref.c1 < block.c1 || ref.c2 > block.c2) return ref
+      const isSame = (col: number): boolean => sheet.getValue(first, col) === sheet.getValue(ref.r1, col)
+      return numbersFrom(ref.c1, ref.c2).every(isSame) ? { ...ref, r1: first, r2: first } : ref
     })
     if (now !== f) writeFormula(sheet, r, c, now)
   }

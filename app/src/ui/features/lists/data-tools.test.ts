@@ -32,6 +32,11 @@ test('rates right beside a list stay when repeated rows go', () => {
   assert.deepEqual(inputsOf(app, 'A2:E4'), ['a|2|=B2*$E$2*$E$3|Rate|10', 'b|4|=B3*$E$2*$E$3|Tax|50%', '||||'])
   app.doUndo()
   assert.deepEqual(inputsOf(app, 'A1:E3'), rates.slice(0, 3))
+
+  // Two rates that are the same for now stay two, also where a formula was pointed at another record.
+  const alike = appWithRows('Item|Hours|Price||', 'a|2|=B2*$E$2*$E$3|Rate|2', 'a|2|=B3*$E$2*$E$3|Tax|2', 'b|4|=C3*$E$3')
+  alike.removeDuplicates(rect('A1:E4'), [0, 1, 2, 3, 4], true)
+  assert.deepEqual(inputsOf(alike, 'A2:E3'), ['a|2|=B2*$E$2*$E$3|Rate|2', 'b|4|=C2*$E$3|Tax|2'])
 })
 
 test('formulas that were pointed at other records go on reading these when repeated rows go', () => {
@@ -42,6 +47,11 @@ test('formulas that were pointed at other records go on reading these when repea
   assert.deepEqual(inputsOf(app, 'A3:D6'), ['2|Blue|50|90', '3|Red|=D2|200', '4|Blue|=D3|99', '|||'])
   app.doUndo()
   assert.deepEqual(inputsOf(app, 'A1:D6'), trips)
+
+  // A row that repeats another one in some columns only may have another sum.
+  const sums = appWithRows('Car|Start|End|Sum', 'Red|1|2', 'Red|1|9', 'Blue|3|4', 'Green|5|6', 'Grey|7|8|=SUM(B3:C3)')
+  sums.removeDuplicates(rect('A1:D6'), [0], true)
+  assert.deepEqual(inputsOf(sums, 'D5:D5'), ['=SUM(#REF!)'])
 })
 
 test('a table ends at its last record, and a total moves up to it', () => {
