@@ -39,14 +39,15 @@ function isTotalOf(total: string, chapter: CellValue): boolean {
 
 /** Whether a record has nothing where others have their number: it isn't known, or stands in another column. */
 function isGap(line: Line, i: number): boolean {
+  if (i < 0) return false
   const { sheet, isColumn, own: c, label } = line
   const list = line.listAround(i)
   if (!isColumn) {
-    const [heading = Infinity] = i < 0 ? [] : sheet.filled().column(i)
+    const [heading = Infinity] = sheet.filled().column(i)
     return heading <= list.r2 && sheet.getValue(c, i) === null
   }
   const r = i
-  if (r < 0 || sheet.getValue(r, c) !== null) return false
+  if (sheet.getValue(r, c) !== null) return false
   const [first, ...others] = sheet.iterValues({ ...list, r1: r, r2: r })
   const isChapter = others.length === 0 && isTotalOf(label, first?.[2] ?? null)
   return first !== undefined && !isChapter && !isTotalRow(sheet, r, list)
