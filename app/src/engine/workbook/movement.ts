@@ -244,6 +244,13 @@ function around(cells: Cells): Rect {
 const least = (numbers: readonly number[]): number => numbers.reduce((a, b) => Math.min(a, b))
 const most = (numbers: readonly number[]): number => numbers.reduce((a, b) => Math.max(a, b))
 
+/** Whether a movement takes along what a reference means. `own` is the sheet of its owner. */
+export function goesAlong(ref: SheetRef, movement: Movement, own: Sheet): boolean {
+  if ((ref.s ?? own.uid) !== movement.sheet.uid) return false
+  // The rectangle of single cells may be that of the first one alone.
+  return movement.takes(ref.cells?.length ? around(ref.cells) : ref)
+}
+
 /**
  * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
  * cells are all gone stays as it was: then the answer is false. `isList` is what `Movement.rect` wants to know.
@@ -253,11 +260,8 @@ export function followReference(ref: unknown, movement: Movement, own: Sheet, is
   if (!isReference(ref)) return true
   // A copy of a sheet has names of its own.
   if (ref.namedOn === sheet.uid && movement instanceof SheetCopy) ref.namedOn = to.uid
-  if ((ref.s ?? own.uid) !== sheet.uid) return true
-  const cells = ref.cells?.length ? ref.cells : undefined
-  // The rectangle of single cells may be that of the first one alone.
-  if (!movement.takes(cells ? around(cells) : ref)) return true
-  const followed = cells && followedCells(cells, movement)
+  if (!goesAlong(ref, movement, own)) return true
+  const followed = ref.cells?.length ? followedCells(ref.cells, movement) : undefined
   const now = followed ? followed.length > 0 && around(followed) : movement.rect(ref, isList)
   if (!now) return false
   Object.assign(ref, now, followed && { cells: followed })

@@ -9,7 +9,7 @@ import { keepPoints } from './chart-points.ts'
 import { chartReferences } from './chart-references.ts'
 import { chosenAreas } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
-import { BlockMove, followReference, type Movement, type Place } from './movement.ts'
+import { BlockMove, followReference, goesAlong, type Movement, type Place } from './movement.ts'
 import { followInObjects } from './object-moves.ts'
 import type { Pivot } from './pivot-records.ts'
 import { isRecord, isRect } from './plain-data.ts'
@@ -228,9 +228,7 @@ export function charts(list: Chart[], movement: Movement, own: Sheet): Chart[] {
       if (lost.size > 0) loseCells(chart, lost)
     }
   }
-  keepPoints(list, follow, (ref, cell) =>
-    (ref.s ?? own.uid) === movement.sheet.uid && movement.takes(ref) ? movement.cell(cell.r, cell.c) : cell,
-  )
+  keepPoints(list, follow, (ref, cell) => (goesAlong(ref, movement, own) ? movement.cell(cell.r, cell.c) : cell))
   return list
 }
 

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import { readChart, sliceColor } from '../../../engine/drawing/chart/index.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
+import { moveBlock } from '../../../engine/edit/blocks/move.ts'
 import { changeColor, resizeSource, switchTotal, totalsOf } from '../../../engine/edit/charts/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -390,6 +391,22 @@ test('what is said of single points goes with their cells', () => {
   assert.deepEqual(totalsOf(only(app), app.sheet), [0, 2])
   switchTotal(only(app), app.sheet, 1)
   assert.deepEqual(only(app).totals, [2, 3, 4])
+})
+
+test('points of single cells keep what is said of them when one of the cells goes elsewhere', () => {
+  const app = appWithRows('Item|Sales', 'A|5', 'B|7', 'C|6')
+  app.selectCell(1, 0)
+  app.insertChart('pie', 'plain')
+  const [series] = only(app).series
+  // Files name the first one as the rectangle.
+  const cells: [number, number][] = [
+    [1, 1],
+    [3, 1],
+  ]
+  series!.val = { r1: 1, c1: 1, r2: 1, c2: 1, cells }
+  series!.pointLabels = ['first', 'last']
+  moveBlock(app.sheet, rect('B2'), app.sheet, { r: 8, c: 5 })
+  assert.deepEqual(only(app).series[0]!.pointLabels, ['first', 'last'])
 })
 
 test('a new slice has a colour of its own beside those that a file gave to the others', () => {
