@@ -19,6 +19,7 @@ test('a link that is stored counts before that of a formula', () => {
     ['=IFNA(HYPERLINK(A1),"none")', 'https://example.com'],
     ['=IFS(A1="","",TRUE,IFERROR(HYPERLINK(A1),""))', 'https://example.com'],
     ['=CHOOSE(2,"none",HYPERLINK(A1))', 'https://example.com'],
+    ['=CHOOSE(5/2,"none",HYPERLINK(A1))', 'https://example.com'],
     ['=SWITCH(1,2,"none",1,HYPERLINK(A1),"")', 'https://example.com'],
     ['=SWITCH(A1,"x","none",HYPERLINK(A1))', 'https://example.com'],
     ['=IF(LEN(HYPERLINK(A1))>3,"long","short")', null],

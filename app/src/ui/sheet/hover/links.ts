@@ -35,7 +35,7 @@ function linkOfFormula(cell: Cell): string | null {
     while (tree && !isLink(tree)) {
       if (tree.t === 'paren') tree = tree.a
       else if (tree.t === 'fn' && Object.hasOwn(CHOOSING, tree.name)) {
-        tree = tree.args[Number(resultOf(CHOOSING[tree.name]!(tree.args)))]
+        tree = tree.args[Math.trunc(Number(resultOf(CHOOSING[tree.name]!(tree.args))))]
       } else return null
     }
     const target = tree?.t === 'fn' && tree.args[0] ? resultOf(tree.args[0]) : null
