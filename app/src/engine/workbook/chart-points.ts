@@ -1,5 +1,6 @@
 // What a chart says of single points: their colours and labels, and the totals of a waterfall. It stands in lists by
 // the places of the points in their series, and belongs to the cells that these show.
+import { holdsCell } from '../core/rects.ts'
 import type { Chart, ChartSeries } from '../drawing/records.ts'
 import type { SheetRef } from '../types.ts'
 import type { Place } from './movement.ts'
@@ -19,12 +20,10 @@ function cellAt({ r1, c1, r2, c2, cells }: SheetRef, i: number): Place | null {
 }
 
 /** The point that shows a cell; null for one that a series doesn't show. */
-function pointAt({ r1, c1, r2, c2, cells }: SheetRef, { r, c }: Place): number | null {
-  const i = cells
-    ? cells.findIndex(([row, column]) => row === r && column === c)
-    : r < r1 || r > r2 || c < c1 || c > c2
-      ? -1
-      : (r - r1) * (c2 - c1 + 1) + c - c1
+function pointAt(shown: SheetRef, { r, c }: Place): number | null {
+  const { r1, c1, c2, cells } = shown
+  if (!cells) return holdsCell(shown, r, c) ? (r - r1) * (c2 - c1 + 1) + c - c1 : null
+  const i = cells.findIndex(([row, column]) => row === r && column === c)
   return i < 0 ? null : i
 }
 
