@@ -34,12 +34,15 @@ export function validSheetName(name: string): string | null {
   return null
 }
 
-/** A text as a sheet can be called, with a sign in the place of those that no name has; empty when nothing is left. */
+/**
+ * A text as a sheet can be called, with a sign in the place of those that no name has; empty when nothing is left. No
+ * apostrophe stands at its ends, even when these are trimmed.
+ */
 export const asSheetName = (text: string, sign: string): string =>
   text
     .replace(/[\\/?*[\]:\p{Cc}]+/gu, sign)
     .slice(0, MAX_NAME)
-    .replace(/^'+|'+$/g, '')
+    .replace(/^\s*'[\s']*|[\s']*'\s*$/g, '')
 
 /** The base with the first free number after the count of sheets. */
 export function uniqueSheetName(wb: Workbook, base: string): string {

@@ -376,6 +376,7 @@ test('sheets and tables get names that they can have', () => {
     ["'taken'", '_taken_', 'taken (2)'],
     ['Où: été?', 'Où_été_', 'Où  été'],
     ['North\tQ1', 'North_Q1', 'North Q1'],
+    ["['Net 2024']", '_Net_2024_', 'Net 2024'],
   ]
   for (const [name, table, sheet] of names)
     assert.deepEqual([tableNameFor(wb, name), sheetNameFor(wb, name)], [table, sheet])
