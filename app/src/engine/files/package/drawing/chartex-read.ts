@@ -93,8 +93,8 @@ function layoutOf(series: XmlNode, type: ChartType): Partial<Chart> {
   }
 }
 
-function seriesOf(series: XmlNode, data: ReadonlyMap<string, SeriesData>): ChartSeries | null {
-  const own = data.get(kid(series, 'dataId')?.attrs.get('val') ?? '0')
+function seriesOf(series: XmlNode, data: XmlNode | undefined): ChartSeries | null {
+  const own = data && seriesData(data)
   if (!own?.val && !own?.ownVal) return null
   const label = kid(series, 'tx')
   const text = findDeep(label, 'v')
@@ -164,10 +164,9 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
     return null
   }
   const type = layout === 'histogram' && main.length < all.length ? 'pareto' : layout
-  const data = new Map(
-    kids(kid(part, 'chartData'), 'data').map(own => [own.attrs.get('id') ?? '', seriesData(own)] as const),
-  )
-  const series = main.map(own => seriesOf(own, data)).filter(own => own !== null)
+  const data = new Map(kids(kid(part, 'chartData'), 'data').map(own => [own.attrs.get('id') ?? '', own]))
+  const dataOf = (own: XmlNode): XmlNode | undefined => data.get(kid(own, 'dataId')?.attrs.get('val') ?? '0')
+  const series = main.map(own => seriesOf(own, dataOf(own))).filter(own => own !== null)
   if (series.length === 0) return null
   const legend = kid(chart, 'legend')
   return {
@@ -178,7 +177,7 @@ export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | nu
     title: titleOf(kid(chart, 'title'), main),
     legend: legend ? (LEGENDS.get(legend.attrs.get('pos') ?? '') ?? 'top') : 'none',
     ...Object.assign({}, ...main.map(one => layoutOf(one, type))),
-    ...(type === 'waterfall' && stepsIn(first, kid(kid(part, 'chartData'), 'data'))),
+    ...(type === 'waterfall' && stepsIn(first, dataOf(first))),
     ...axisTitlesIn(kid(chart, 'plotArea')),
   }
 }
