@@ -19,13 +19,17 @@ export interface WatchedCell {
   formula: string
 }
 
-/** Watches the cells of a rectangle, row by row; those that are watched already stay where they are in the list. */
-export function addWatches({ props }: Workbook, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+/** Watches the cells of rectangles, row by row; those that are watched already stay where they are in the list. */
+export function addWatches({ props }: Workbook, sheet: Sheet, areas: Rect | readonly Rect[]): void {
   const watches = [...(props.watches ?? [])]
   const known = new Set(watches.filter(({ s }) => s === sheet.uid).map(({ r, c }) => KEY(r, c)))
-  for (let r = r1; r <= r2; r++) {
-    for (let c = c1; c <= c2; c++) {
-      if (!known.has(KEY(r, c))) watches.push({ id: newId(), s: sheet.uid, r, c })
+  for (const { r1, c1, r2, c2 } of [areas].flat()) {
+    for (let r = r1; r <= r2; r++) {
+      for (let c = c1; c <= c2; c++) {
+        if (known.has(KEY(r, c))) continue
+        known.add(KEY(r, c))
+        watches.push({ id: newId(), s: sheet.uid, r, c })
+      }
     }
   }
   props.watches = watches

@@ -24,7 +24,12 @@ export const watches: BookFeature = {
   read({ wb, extras }) {
     for (const [i, { watched = [] }] of extras.entries()) {
       const sheet = wb.sheets[i]
-      if (sheet) for (const { r, c } of watched) addWatches(wb, sheet, { r1: r, c1: c, r2: r, c2: c })
+      if (!sheet || watched.length === 0) continue
+      addWatches(
+        wb,
+        sheet,
+        watched.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c })),
+      )
     }
   },
 }
