@@ -286,9 +286,9 @@ export class Relayout implements Following {
     vals: readonly string[] | undefined,
   ): readonly [number, number] | null {
     if (!span || !vals || !this.use) return span
-    const { keys } = this.now.cols
+    const { values } = this.now.cols
     const isOther = (c: number): boolean => {
-      const value = valueIn(keys[c])
+      const value = values[c]
       return value !== undefined && !vals.includes(value)
     }
     let [from, to] = span

@@ -7,7 +7,7 @@ import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type KeptPart, linesOf, type Part } from './lines-now.ts'
 import type { Reader } from './readings.ts'
-import { type Line, type Lines, type Meaning, ReportLines, valueIn } from './report-lines.ts'
+import { type Line, type Lines, type Meaning, ReportLines } from './report-lines.ts'
 
 /**
  * The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so.
@@ -57,7 +57,7 @@ export const isRange = (means: Means): means is Range => 'rows' in means
 export function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Range | null {
   const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
   if (!down || !across) return null
-  const vals = new Set(c1 < c2 ? cols.keys.slice(c1, c2 + 1).map(valueIn) : [])
+  const vals = new Set(c1 < c2 ? cols.values.slice(c1, c2 + 1) : [])
   vals.delete(undefined)
   return { rows: down, cols: across, ...(vals.size > 0 && { vals: [...vals] as string[] }) }
 }

@@ -103,6 +103,7 @@ export class Lines {
   private readonly places = new Map<Line, number>()
   private totals: Uint32Array | null = null
   private readonly deeper: Uint32Array[] = []
+  private valuesRead: readonly (string | undefined)[] | null = null
 
   constructor(fields: readonly string[] = [], ranked: readonly string[] = []) {
     this.fields = fields
@@ -129,6 +130,11 @@ export class Lines {
   holdTotals(from: number, to: number): boolean {
     this.totals ??= countTotals(this.keys)
     return this.totals[to]! > this.totals[from]!
+  }
+  /** The value field of each column; ranges of many formulas ask for those of the same ones. */
+  get values(): readonly (string | undefined)[] {
+    this.valuesRead ??= this.keys.map(valueIn)
+    return this.valuesRead
   }
   /** How many items stand in one another among some lines next to each other, of which the outer ones may not show. */
   depthOf(from: number, to: number): number {
