@@ -53,6 +53,7 @@ test('references follow inserted and deleted rows and columns', () => {
     ['SUBTOTAL(9,A4:A4,A6:A7)', 'row', 3, -1, 'SUBTOTAL(9,A5:A6)'],
     ['SUM(A4:A4,B6:B7)+SUM(A4,A6)', 'row', 3, -1, 'SUM(#REF!,B5:B6)+SUM(#REF!,A5)'],
     ['SUM(A3:A3,A4:A4)', 'row', 2, -2, 'SUM(#REF!,#REF!)'],
+    ['SUM(A3:A4,A6:A7,-SUM(B3:B4,B6:B7))', 'row', 2, -2, 'SUM(A4:A5,-SUM(B4:B5))'],
     ['SUM(B:C,2:3)', 'col', 1, -1, 'SUM(B:B,2:3)'],
     ['SUM(B:C,2:3)', 'row', 1, 1, 'SUM(B:C,3:4)'],
     ['sheet1!A5+Other!A5', 'row', 0, 1, 'sheet1!A6+Other!A5'],

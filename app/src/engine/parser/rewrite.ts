@@ -148,7 +148,8 @@ function withoutGoneParts(tree: Node, isGone: (ref: RefNode) => boolean): Node {
     const isLeft = (ref: RefNode): boolean =>
       left.includes(ref) || !left.some(({ sheet, c1, c2 }) => sheet === ref.sheet && c1 === ref.c1 && c2 === ref.c2)
     const args = node.args.filter(arg => !isRange(arg) || isLeft(arg))
-    return args.length < node.args.length ? { ...node, args } : null
+    if (args.length === node.args.length) return null
+    return { ...node, args: args.map(arg => withoutGoneParts(arg, isGone)) }
   })
 }
 
