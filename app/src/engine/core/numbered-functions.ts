@@ -45,3 +45,15 @@ export function subtotalNumber(name: string): number {
   const number = functionNumber(name)
   return number <= MOST_OF_SUBTOTAL ? number : 0
 }
+
+/** Whether a function takes any number of references, and AGGREGATE can take its place. */
+export function takesReferences(name: string): boolean {
+  const number = functionNumber(name)
+  return number > 0 && number < FIRST_WITH_K
+}
+
+/** The functions that go by these numbers. They pass over others of their kind. */
+export const BY_NUMBER: ReadonlySet<string> = new Set(['SUBTOTAL', 'AGGREGATE'])
+
+/** Whether a function takes any number of references, and looks at all their cells in the same way. */
+export const takesParts = (name: string): boolean => takesReferences(name) || BY_NUMBER.has(name)

@@ -1,7 +1,7 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
 import { isSameName, MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
-import { FIRST_WITH_K, functionNumber } from '../core/numbered-functions.ts'
+import { takesParts } from '../core/numbered-functions.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
 import { isElsewhere } from './kept.ts'
 import { withSheets } from './kept-sheets.ts'
@@ -128,12 +128,6 @@ export function followEdit(tree: Node, hostSheet: string, targetSheet: string, e
   const isGone = (ref: RefNode): boolean => isTaken(ref) && adjustEnds(ref.r1, ref.r2, edit) === null
   const left = edit.axis === 'row' && edit.places.some(({ count }) => count < 0) ? withoutGoneParts(tree, isGone) : tree
   return followRefs(left, isTaken, edit, (_, from, to) => adjustEnds(from, to, edit))
-}
-
-/** Whether a function takes any number of references, and looks at all their cells in the same way. */
-const takesParts = (name: string): boolean => {
-  const number = functionNumber(name)
-  return (number > 0 && number < FIRST_WITH_K) || name === 'SUBTOTAL' || name === 'AGGREGATE'
 }
 
 /**

@@ -1,6 +1,6 @@
 // What formulas make of the ranges of a report that they read. When totals or inner items come between the items of such
 // a range, a sum counts these twice, and the lowest one is another item, but a lookup finds the same one as before.
-import { functionNumber, NUMBERED_FUNCTIONS } from '../../core/numbered-functions.ts'
+import { BY_NUMBER, functionNumber, NUMBERED_FUNCTIONS } from '../../core/numbered-functions.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import { CATALOG } from '../../functions/catalog/index.ts'
 import { isComparison, mapAst, someNode } from '../../parser/index.ts'
@@ -37,7 +37,7 @@ function rangesOf(call: Call): RefNode[] {
 
 /** The function that a call stands for. */
 function calledBy({ name, args: [code] }: Call): string {
-  const isNumbered = (name === 'SUBTOTAL' || name === 'AGGREGATE') && code?.t === 'num'
+  const isNumbered = BY_NUMBER.has(name) && code?.t === 'num'
   return (isNumbered && NUMBERED_FUNCTIONS[(code.v % 100) - 1]) || name
 }
 

@@ -3,7 +3,7 @@
 // totals themselves: they name the records group by group.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
-import { FIRST_WITH_K, functionNumber } from '../../core/numbered-functions.ts'
+import { BY_NUMBER, functionNumber, takesParts, takesReferences } from '../../core/numbered-functions.ts'
 import { contains, holdsCell } from '../../core/rects.ts'
 import { Matrix } from '../../core/values.ts'
 import { inOrder, mapAst, moveNameAst, someNode } from '../../parser/index.ts'
@@ -14,15 +14,6 @@ import { formulasReading, formulasReadingRows } from '../../workbook/indexing.ts
 import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { resolveNode } from '../../workbook/written-references.ts'
-
-/** Whether a function takes any number of references, and AGGREGATE can take its place. */
-function takesReferences(name: string): boolean {
-  const number = functionNumber(name)
-  return number > 0 && number < FIRST_WITH_K
-}
-
-/** Functions that pass over others of their kind. */
-const TOTALS: ReadonlySet<string> = new Set(['SUBTOTAL', 'AGGREGATE'])
 
 /** References that one function takes at most. */
 const MOST_PARTS = 250
@@ -98,7 +89,7 @@ function withoutTotals(
 ): Node | null {
   const { name, args } = call
   const [code] = args
-  const isTotal = TOTALS.has(name)
+  const isTotal = BY_NUMBER.has(name)
   const countsTexts = name === 'COUNTA' || (isTotal && code?.t === 'num' && code.v % 100 === 3)
   const meetsIn = (columns: readonly number[]): boolean => args.some(arg => meets(arg, host, totals, columns))
   const meetsLabels = countsTexts && meetsIn([totals.labels])
@@ -109,7 +100,7 @@ function withoutTotals(
   if (!isSummedUp && !meetsLabels && number > 0 && isOfReferences) {
     return { t: 'fn', name: 'AGGREGATE', args: [{ t: 'num', v: number }, { t: 'num', v: 0 }, ...args] }
   }
-  if (!maySplit || !(takesReferences(name) || isTotal) || totals.rows.length >= MOST_PARTS) return null
+  if (!maySplit || !takesParts(name) || totals.rows.length >= MOST_PARTS) return null
   const parts = args.flatMap(arg =>
     meets(arg, host, totals, [...totals.columns, totals.labels]) ? partsOf(arg, host, totals) : [arg],
   )
@@ -121,7 +112,7 @@ const goesOn = (a: RefNode, b: RefNode): boolean =>
   a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2 && a.ac1 === b.ac1 && a.ac2 === b.ac2 && b.r1 === a.r2 + 1
 
 /** Whether a call may name the records of a list group by group, as sums do when totals stand between these. */
-const mayNameParts = ({ name, args }: Call): boolean => args.length > 1 && (takesReferences(name) || TOTALS.has(name))
+const mayNameParts = ({ name, args }: Call): boolean => args.length > 1 && takesParts(name)
 
 /** The references to one list by which a part of a formula names its records group by group. */
 export function partsNamed(node: Node): readonly Node[] {
@@ -237,7 +228,7 @@ export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) =>
     const readers = [...before.keys()].filter(cell => readNew.has(cell) && !isNew(cell))
     const isRecord = ({ sheet: own, r, c }: Cell): boolean => own === sheet && holdsCell(list, r, c)
     const maySplit = readers.filter(isRecord).length * (list.r2 - list.r1 + 1) <= MOST_READ
-    const mayLeaveOut = withCall(({ name }) => functionNumber(name) > 0 || TOTALS.has(name))
+    const mayLeaveOut = withCall(({ name }) => functionNumber(name) > 0 || BY_NUMBER.has(name))
     for (const cell of readers) {
       if (!mayLeaveOut(cell)) continue
       const here = { r1: cell.r, c1: cell.c, r2: cell.r, c2: cell.c }
