@@ -129,7 +129,8 @@ export interface LeftPivot {
 
 /**
  * Lays pivot tables out again without asking the user, and tells of each, with the formulas that read another column
- * of it than before; gives those that have no room. Formulas may carry what one of them shows into the source of another, which is laid out once more then.
+ * of it than before; gives those that have no room. Formulas may carry what one of them shows into the source of
+ * another, which is laid out once more then.
  */
 export function refreshPivots(
   pivots: readonly PivotOnSheet[],

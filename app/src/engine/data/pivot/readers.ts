@@ -389,13 +389,13 @@ class ReportReaders {
       const noted = readBefore.get(cell)
       const taken = then.map(c => movement.columnBefore(c))
       // After an undo, or with another number, it isn't so any more.
-      const isNoted = noted !== undefined && noted.since.every((line, i) => line === taken[i])
-      const lines = isNoted ? noted.lines : taken
+      const known = noted?.since.every((line, i) => line === taken[i]) ? noted.lines : null
+      const lines = known ?? taken
       const since = columns.map(c => movement.columnNow(c))
       const isOther = since.some((line, i) => lines[i] !== undefined && line !== lines[i])
       if (isOther) readBefore.set(cell, { lines, since })
       else readBefore.delete(cell)
-      if (isOther && !isNoted) misled.push(cell)
+      if (isOther && !known) misled.push(cell)
     }
     return misled
   }
