@@ -190,6 +190,8 @@ export function deletePart(chart: Chart, { kind, series, point }: Part): boolean
   } else if (kind === 'series' && series !== undefined) {
     if (chart.series.length < 2) return false
     chart.series = chart.series.filter((_, i) => i !== series)
+    // In the block that it was made from, the series would come back with another type.
+    chart.range = null
   } else return false
   return true
 }

@@ -7,7 +7,15 @@ import { Workbook } from '../../index.ts'
 import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Rect } from '../../types.ts'
 import { chartOf, sheetWith } from './chart-fixture.ts'
-import { cellsAround, changeType, chosenChart, recommendedChart, seriesFromRange, sourceRange } from './index.ts'
+import {
+  cellsAround,
+  changeType,
+  chosenChart,
+  deletePart,
+  recommendedChart,
+  seriesFromRange,
+  sourceRange,
+} from './index.ts'
 
 const SALES = ['Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar||15', 'Apr|20|25']
 
@@ -84,6 +92,21 @@ test('a histogram counts all columns of one kind', () => {
   )
   changeType(chart, 'column', 'clustered', sheet)
   assert.partialDeepStrictEqual(chart.series, columns)
+})
+
+test('a series that was deleted stays away when the chart gets another type', () => {
+  const { sheet, rect } = sheetWith('Name|Age|Income', 'Ann|34|5200', 'Ben|51|4100', 'Cleo|29|3900')
+  for (const type of ['histogram', 'scatter'] as const) {
+    const chart = chartOf(sheet, rect, 'column', 'clustered')
+    assert.ok(deletePart(chart, { kind: 'series', series: 0 }))
+    const [income] = structuredClone(chart.series)
+    changeType(chart, type, 'plain', sheet)
+    assert.deepEqual(
+      chart.series.map(({ val }) => val),
+      [income?.val],
+      type,
+    )
+  }
 })
 
 test('a chart without a source range finds it in its series, when these fill a block', () => {
