@@ -72,7 +72,11 @@ export function changeType(chart: Chart, type: ChartType, sub: string, home: She
   const crosses = before !== type && (READS_OTHERWISE.includes(before) || READS_OTHERWISE.includes(type))
   const range = crosses ? sourceRange(chart) : null
   const made = range && seriesOfSource(home, range, { type, byRows: runsByRows(chart) })
-  if (made) changeSeries(chart, home, made.series)
+  if (made) {
+    changeSeries(chart, home, made.series)
+    // The series of a histogram may lack names, which other types find in the block again.
+    chart.range = range
+  }
   chart.type = type
   chart.sub = sub
   if (type === 'line') chart.markers = sub === 'markers'

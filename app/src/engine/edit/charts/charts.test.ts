@@ -83,7 +83,8 @@ test('a histogram counts all columns of one kind', () => {
     assert.deepEqual(chartOf(sheet, rect, 'histogram', 'plain').series[0]?.val, values, rows[0])
   }
   const { sheet, rect } = sheetWith(...parts)
-  const chart = chartOf(sheet, rect, 'column', 'clustered')
+  // Charts from other programs don't say which block they were made from.
+  const chart = chartOf(sheet, rect, 'column', 'clustered', { range: null })
   const columns = structuredClone(chart.series)
   changeType(chart, 'histogram', 'plain', sheet)
   assert.deepEqual(
