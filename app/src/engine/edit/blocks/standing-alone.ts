@@ -4,7 +4,7 @@ import { KEY } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
 import type { SeriesData } from '../../drawing/chart/data.ts'
 import { type ChartData, readChart } from '../../drawing/chart/index.ts'
-import { shownSlices } from '../../drawing/chart/pie.ts'
+import { shownSlices, sliceColor } from '../../drawing/chart/pie.ts'
 import {
   allOf,
   type ControlObject,
@@ -311,10 +311,8 @@ export class StandingAlone {
 
 /** The colours of a pie's slices by the places of their cells. */
 function colorsByPlace(shown: ChartData): (string | null)[] {
-  const slices = shownSlices(shown)
-  const found = shown.chart.sliceColors(slices)
   const colors: string[] = []
-  for (const [i, { place }] of slices.entries()) colors[place] = found[i]!
+  for (const { point, place } of shownSlices(shown)) colors[place] = sliceColor(shown, point)
   return Array.from(colors, color => color ?? null)
 }
 
