@@ -146,3 +146,18 @@ test('the list keeps formulas secret that were hidden since', () => {
   sheet!.protection = {}
   assert.deepEqual(last(), ['<hidden formula>', '<hidden formula>'])
 })
+
+test('other texts pasted over a list go back, also when one of its rows was deleted since', () => {
+  const wb = tracked(
+    ['open', 'paid', 'open', 'open'],
+    [
+      [0, 'paid'],
+      [1, 'open'],
+      [2, 'paid'],
+      [3, 'paid'],
+    ],
+  )
+  wb.deleteRows(wb.sheets[0]!, 1, 1)
+  assert.equal(rejectAll(wb, true), 1)
+  assert.deepEqual(inputs(wb), ['open', 'open', 'open', null])
+})

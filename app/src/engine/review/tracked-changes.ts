@@ -133,12 +133,20 @@ function laterOnes(changes: readonly TrackedChange[], i: number, count: number):
 
 /**
  * The steps, by their times, that brought something away from a cell which is deleted by now, as sorting and moving do.
- * What they brought has no place to go back to, and would be lost.
+ * What they brought has no place to go back to, and would be lost. A text that came to more cells than it left was typed
+ * or pasted.
  */
 function movesOfDeleted(changes: readonly TrackedChange[]): Set<number> {
   const left = new Set<string>()
-  for (const { at, isGone, fromInput } of changes) if (isGone && fromInput !== null) left.add(`${at} ${fromInput}`)
-  const moves = changes.filter(({ at, isGone, toInput }) => !isGone && left.has(`${at} ${toInput}`))
+  const added = new Map<string, number>()
+  const count = (key: string, by: 1 | -1): unknown => added.set(key, (added.get(key) ?? 0) + by)
+  for (const { at, isGone, fromInput, toInput } of changes) {
+    if (isGone && fromInput !== null) left.add(`${at} ${fromInput}`)
+    count(`${at} ${fromInput}`, -1)
+    count(`${at} ${toInput}`, 1)
+  }
+  const isMoved = (key: string): boolean => left.has(key) && added.get(key)! <= 0
+  const moves = changes.filter(({ at, isGone, toInput }) => !isGone && isMoved(`${at} ${toInput}`))
   return new Set(moves.map(({ at }) => at))
 }
 
