@@ -53,15 +53,17 @@ export function endOfSeries(
 }
 
 /** What names the total of a part that has its end, such as Q1, "2nd half" and Workdays. A year is written with more digits. */
-const PART = /(?<!\d)\d{1,2}(?!\d)|quarter|half|first|last|workday|weekday|season|winter|summer/i
+const PART = /(?<!\d)\d{1,2}(?!\d)|\b(?:quarter|half|first|last|workday|weekday|season|winter|summer)/i
 
 /** Whether the heading of a total says that this is about a part of the columns: Q1, or "Jan to Mar", which is the last. */
 export function isOfPart(sheet: Sheet, { r1: r }: List, total: number, last: number): boolean {
   const name = sheet.getValue(r, total)
   if (typeof name !== 'string') return false
   const [month, next] = [monthAt(sheet, r, last), monthAt(sheet, r, last + 1)]
-  if (month && next && endsWith(name, month, next)) return true
+  if (PART.test(name)) return true
+  // "Marketing" isn't about March.
+  if (month && next) return endsWith(name, month, next)
   const end = keyOf(sheet.getValue(r, last))
   const words = name.toLowerCase().split(/[^\p{L}\d]+/u)
-  return PART.test(name) || (typeof end === 'string' && words.some(word => word.startsWith(end)))
+  return typeof end === 'string' && words.some(word => word.startsWith(end))
 }

@@ -126,6 +126,18 @@ test('what is typed beside a list and missing from its totals is told', t => {
       'x',
       "The totals in column F don't include column D.",
     ],
+    [
+      ['|Jan|Feb|Mar|Apr|Due|Plastic', 'Ann|5|5|5||20|=SUM(B2:D2)'],
+      'E2',
+      '5',
+      "The totals in column G don't include column E.",
+    ],
+    [
+      ['|Jan|Feb|Mar|Apr|Due|Marketing', 'Ann|5|5|5||20|=SUM(B2:D2)'],
+      'E2',
+      '5',
+      "The totals in column G don't include column E.",
+    ],
     [['|Jan|Feb|Mar|VAT|Due|Paid', 'Ann|5|5|5||20|=SUM(B2:D2)'], 'E2', '1', null],
     [['|January|1/30/2027|1/31/2027|2/1/2027', 'Ann|=SUM(C2:D2)|5|5'], 'E2', '5', null],
     [
