@@ -40,7 +40,7 @@ function withThoseInserted(sheet: Sheet, rows: Rect): Rect {
   if (!sheet.insertedRows.has(r1) || !sheet.insertedRows.has(r2)) return rows
   while (rows.r1 - r1 < MOST_PASSED && isOneMore(r1 - 1)) r1--
   while (r2 - rows.r2 < MOST_PASSED && isOneMore(r2 + 1)) r2++
-  return { ...rows, r1, r2 }
+  return r1 === rows.r1 && r2 === rows.r2 ? rows : { ...rows, r1, r2 }
 }
 
 /**
