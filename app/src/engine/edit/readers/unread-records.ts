@@ -98,14 +98,14 @@ const isWorkedOut = (readers: ListReaders, row: Rect): boolean => {
  */
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || areNoRecords(sheet, cells)) return null
+  const readers = new ListReaders(sheet)
   const region = currentRegion(sheet, cells.r1, cells.c1)
   const isNear = region && region.r1 < cells.r1 && cells.r1 - region.r1 <= MOST_EARLIER
   // Of several rows inserted above a total that is parted from its list, those written before come first.
-  const fromGap = isNear ? belowGap(new ListReaders(sheet), { ...cells, r1: region.r1 }) : null
+  const fromGap = isNear ? belowGap(readers, { ...cells, r1: region.r1 }) : null
   if (fromGap) return fromGap
   const isLast = region?.r2 === cells.r2 || (region && isTotalRow(sheet, cells.r2 + 1, region))
   if (!isLast || isReadAmongOthers(sheet, cells.r1, region)) return null
-  const readers = new ListReaders(sheet)
   // A range of one record is what stays of a list that was emptied for a new year.
   const endsRange = (r: number): boolean => readers.at(r, region, true).some(({ isFormula }) => isFormula)
   const isUnread = (r: number): boolean =>
