@@ -4,6 +4,7 @@
 import type { Sheet } from '../../workbook/sheet.ts'
 import { countsOn, ListedColumns } from './columns.ts'
 import { CHEMICAL } from './kinds.ts'
+import { SECONDS } from './times.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
@@ -106,7 +107,7 @@ const LAP_FORMAT = /^(?:mm|\[h\]:mm):ss(\.0+)$/
  * are seconds.
  */
 export function lapMeant(sheet: Sheet, r: number, c: number, entry: string): string {
-  const isSeconds = /^[1-5]\d\.\d+$/.test(entry.trim())
+  const isSeconds = SECONDS.test(entry.trim())
   if (!isSeconds && !/^\d{1,4}:[0-5]\d$/.test(entry.trim())) return entry
   const { numFmt = 'General' } = sheet.getStyle(r, c)
   const shown = numFmt === 'General' && r > 0 ? sheet.getStyle(r - 1, c).numFmt : numFmt

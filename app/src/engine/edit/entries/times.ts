@@ -38,7 +38,7 @@ export class Months {
 /** 42:15 or 9:58.3 */
 const SHORT_TIME = /^([0-5]?\d):[0-5]\d(\.\d+)?$/
 /** 59.98, which is a time beside 1:02.40 */
-const SECONDS = /^[1-5]\d\.(\d+)$/
+export const SECONDS = /^[1-5]\d\.(\d+)$/
 /** 1:02:30 */
 const LONG_TIME = /^(\d\d?):[0-5]\d:[0-5]\d(?:\.\d+)?$/
 /** Longer texts are no times. */
