@@ -182,6 +182,19 @@ test('a dialog for several objects changes what was changed in it, and leaves th
   )
 })
 
+test('a size that was typed counts as it stands there, also when the proportions are locked after that', async () => {
+  await page.evaluate(() => {
+    app.selectObjs([app.addShapeBetween('rect', 1, 1, 4, 2).id])
+    void app.objSizeDialog()
+  })
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Height:').fill('2')
+  await dialog.getByLabel('Width:').fill('1')
+  await dialog.getByLabel('Lock aspect ratio').check()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual(await page.evaluate(() => app.selectedObjs().map(({ w, h }) => [w, h])), [[96, 192]])
+})
+
 test('after a size in the ribbon, the keys are those of the object again', async () => {
   await page.evaluate(() => app.selectObjs([app.addShapeBetween('rect', 1, 1, 4, 2).id]))
   const [[x, y, w] = []] = (await objects()) as number[][]

@@ -57,14 +57,15 @@ const operations = {
     const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
     const placement = sel(PLACEMENTS, placementOf(first))
     const ratio = first.h > 0 ? first.w / first.h : 0
-    let typed: 'w' | 'h' = 'h'
+    /** The side that the other one follows; null when each is as it stands there. */
+    let leading: 'w' | 'h' | null = null
     height.addEventListener('input', () => {
-      typed = 'h'
-      if (keeps.checked && ratio > 0) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
+      leading = keeps.checked && ratio > 0 ? 'h' : null
+      if (leading) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
     })
     width.addEventListener('input', () => {
-      typed = 'w'
-      if (keeps.checked && ratio > 0) height.value = String(Math.round((Number(width.value) / ratio) * 100) / 100)
+      leading = keeps.checked && ratio > 0 ? 'w' : null
+      if (leading) height.value = String(Math.round((Number(width.value) / ratio) * 100) / 100)
     })
     const isUsable = (box: HTMLInputElement): boolean => {
       const size = Number(box.value)
@@ -84,9 +85,8 @@ const operations = {
     const wasLocked = isLocked(first)
     this.objAct('Size', o => {
       // What was not typed keeps its exact pixels; in proportion, each object follows its own.
-      const inProportion = keeps.checked && ratio > 0
       for (const [side, box] of [['h', height] as const, ['w', width] as const]) {
-        if (isNew[side]() && !(inProportion && side !== typed)) resize(o, side, pixels(box.value), inProportion)
+        if (isNew[side]() && (leading ?? side) === side) resize(o, side, pixels(box.value), leading !== null)
       }
       if (isNew.turn() && kindOf(o).turns && Number.isFinite(Number(turn.value))) {
         const rot = inCircle(Number(turn.value))
