@@ -54,26 +54,32 @@ test('lines drawn one after the other are one object; erasers take parts or whol
   assert.deepEqual(await drawn(), [1])
 })
 
-test('a small mark is moved by its middle, between its handles', async () => {
-  await page.evaluate(() => void (app.sheet.objects = []))
-  await draw(PEN, [300, 200], [305, 225], [310, 200])
-  const place = (): Promise<number[][]> =>
-    page.evaluate(() =>
-      (app.sheet.objects as DrawingObject[]).map(({ anchor, w, h }) => [anchor.c * 64 + anchor.dx, w, h]),
-    )
-  const [[x, w, h] = []] = await place()
-  await page.evaluate(() => {
-    app.setDrawTool(null)
-    app.selectObjs([app.sheet.objects[0]!.id])
+for (const [mark, at, ...line] of [
+  ['tick', [303, 213], [300, 200], [305, 225], [310, 200]],
+  ['dash', [316, 203], [300, 200], [315, 201], [330, 200]],
+] as const) {
+  test(`a small ${mark} is moved by its middle, between its handles`, async () => {
+    await page.evaluate(() => void (app.sheet.objects = []))
+    await draw(PEN, ...line)
+    const place = (): Promise<number[][]> =>
+      page.evaluate(() =>
+        (app.sheet.objects as DrawingObject[]).map(({ anchor, w, h }) => [anchor.c * 64 + anchor.dx, w, h]),
+      )
+    const [[x, w, h] = []] = await place()
+    await page.evaluate(() => {
+      app.setDrawTool(null)
+      app.selectObjs([app.sheet.objects[0]!.id])
+    })
+    const [left, top] = [corner.x + at[0], corner.y + at[1]]
+    await page.mouse.move(left, top)
+    await page.mouse.down()
+    await page.mouse.move(left + 27, top)
+    await page.mouse.move(left + 100, top)
+    await page.mouse.up()
+    const [[nowX, ...size] = []] = await place()
+    assert.deepEqual([Math.round((nowX! - x!) / 10), ...size], [10, w, h])
   })
-  await page.mouse.move(corner.x + 303, corner.y + 213)
-  await page.mouse.down()
-  await page.mouse.move(corner.x + 330, corner.y + 213)
-  await page.mouse.move(corner.x + 403, corner.y + 213)
-  await page.mouse.up()
-  const [[nowX, ...size] = []] = await place()
-  assert.deepEqual([Math.round((nowX! - x!) / 10), ...size], [10, w, h])
-})
+}
 
 test('a drawn circle becomes an ellipse, and a line beside the ruler is straight', async () => {
   await page.evaluate(() => {

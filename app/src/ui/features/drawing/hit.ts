@@ -15,6 +15,8 @@ export type DrawingHit = Drawing & { handle: Handle }
 const NEAR_HANDLE = 7
 const NEAR_LINE = 4
 const NEAR_CROP = 10
+/** Pixels around the middle of an object that always move it: a dash is hardly as high as its line. */
+const LEAST_MIDDLE = 4
 
 /** Whether a point is in a box or at most `more` beside it. */
 export const inside = ({ x, y, w, h }: Box, at: Point, more = 0): boolean =>
@@ -57,7 +59,8 @@ export const partsAt = (grid: Grid, o: DrawingObject, point: Point): DrawingObje
 function isInMiddle(o: Drawn, box: Box, point: Point): boolean {
   const middle = centreOf(box)
   const { x, y } = turn(point, middle, -turnOf(o))
-  return Math.abs(x - middle.x) <= box.w / 4 && Math.abs(y - middle.y) <= box.h / 4
+  const isNear = (distance: number, length: number): boolean => Math.abs(distance) <= Math.max(length / 4, LEAST_MIDDLE)
+  return isNear(x - middle.x, box.w) && isNear(y - middle.y, box.h)
 }
 
 /** The handle of a selected object under a point. */
