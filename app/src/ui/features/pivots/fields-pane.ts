@@ -2,6 +2,7 @@
 // the pivot table at the active cell, or the one before when there is none. Everything is drawn again after each
 // change; what was scrolled to and what had the focus stay.
 import { isSameName } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import {
   dataModel,
   findPivot,
@@ -150,7 +151,7 @@ export class FieldsPane {
     const { app, source } = this
     const isModel = pivot.src.model === true
     const base = source?.model?.base
-    const count = source ? `${source.size.toLocaleString('en-US')} rows` : 'no data'
+    const count = source ? counted(source.size, 'row') : 'no data'
     return [
       el('div', { class: 'muted' }, 'Choose fields to add to report:'),
       this.search,

@@ -1,6 +1,7 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/lists/inserted.ts'
 import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
@@ -78,7 +79,7 @@ export function formulasThat(does: string, formulas: readonly Cell[], sheet: She
   const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
   return formulas.length === 1
     ? `The formula in ${place} ${does}s`
-    : `${formulas.length} formulas, such as ${place}, ${does}`
+    : `${counted(formulas.length, 'formula')}, such as ${place}, ${does}`
 }
 
 /** Tells of formulas that take another column, or row, by its number than before; null without any. */

@@ -2,6 +2,7 @@
 // open their menus.
 
 import { isErr } from '../../../../engine/core/index.ts'
+import { counted } from '../../../../engine/core/texts.ts'
 import { type QueryColumn, type QueryTable, typeLabel } from '../../../../engine/data/query/index.ts'
 import { el, showMenu, showMenuBelow } from '../../../widgets/index.ts'
 import { LongTable, type TableColumn } from '../../../widgets/long-table.ts'
@@ -68,9 +69,7 @@ export class PreviewGrid {
     const filtered = this.editor.filteredColumns
     const column = ({ name, type }: QueryColumn, c: number): TableColumn => {
       const { count, first } = errors[c]!
-      const where =
-        count > 0 &&
-        `${count.toLocaleString('en-US')} ${count === 1 ? 'error' : 'errors'}, first in row ${(first + 1).toLocaleString('en-US')}`
+      const where = count > 0 && `${counted(count, 'error')}, first in row ${(first + 1).toLocaleString('en-US')}`
       return {
         name,
         badge: typeBadge(type),
