@@ -179,11 +179,14 @@ export function layText(o: ShapeObject, w: number, h: number): TextLine[] {
   const { lines, free } = linesAt(o, text, w, h, 1)
   const isWhole = free >= 0 || lines.length === 1 || o.wordart || o.overflow
   if (isWhole || !lines.some(line => isFigure(line.text))) return lines
-  const smaller = SHARES.values().map(share => linesAt(o, text, w, h, share))
-  const fitting = smaller.find(({ free }) => free >= 0)?.lines
-  if (fitting) return fitting
+  let smallest = lines
+  for (const share of SHARES) {
+    const smaller = linesAt(o, text, w, h, share)
+    if (smaller.free >= 0) return smaller.lines
+    smallest = smaller.lines
+  }
   // Small letters help a long text no more where a number came to stand alone only because lines end there.
-  return text.split('\n').some(isFigure) ? linesAt(o, text, w, h, SHARES.at(-1)!).lines : lines
+  return text.split('\n').some(isFigure) ? smallest : lines
 }
 
 /** The size of a frame that just holds the text of a shape whose lines end only where the text says so. */
