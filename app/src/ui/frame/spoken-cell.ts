@@ -25,7 +25,6 @@ let entry: { uid: number; r: number; c: number; typed: string } | null = null
 
 const HOW = { made: '', undone: 'Undo ', redone: 'Redo ' }
 changeFollowers.push({
-  begin: () => {},
   end: (app, step, how) => {
     if (!region || !step || step.label === 'Show View') return
     const { active, home, text } = app.editor

@@ -92,5 +92,5 @@ export const rememberCopied = (wb: Workbook, clip: ClipRecord): void => void cop
 export function followCopies(): void {
   followers.push(shift => followCopied(shift.sheet, range => shift.rect(range)))
   cellFollowers.push(followCopied)
-  changeFollowers.push({ begin: () => {}, end: noteOverwritten })
+  changeFollowers.push({ end: noteOverwritten })
 }

@@ -78,7 +78,7 @@ function endNotices(app: App): void {
     if (one.offered) forgetHint(app, kind)
   }
 }
-changeFollowers.push({ begin: () => {}, end: endNotices })
+changeFollowers.push({ end: endNotices })
 
 /** Whether a date is meant in a cell: below another one, or a heading that says so. */
 function isForDates(sheet: Sheet, { r, c }: CellAt): boolean {

@@ -135,7 +135,7 @@ function takeBack(app: App): void {
     }
   }
 }
-changeFollowers.push({ begin: () => {}, end: takeBack })
+changeFollowers.push({ end: takeBack })
 
 /** Records that a list leaves out among some cells. Who takes them in gets what they lack of its formulas, too. */
 function leftOutNow(sheet: Sheet, cells: Rect): LeftOut | null {

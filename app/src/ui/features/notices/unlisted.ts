@@ -19,7 +19,6 @@ const toldLast = new WeakMap<Workbook, Told>()
 
 // Who has added it there need not read it again.
 changeFollowers.push({
-  begin: () => {},
   end({ wb }) {
     const last = toldLast.get(wb)
     const sheet = last?.notice?.isConnected && !wb.indexStale ? wb.sheetByUid(last.uid) : null

@@ -293,5 +293,5 @@ export function installTrackingDialogs(app: typeof App): void {
   const follow = (): void => {
     for (const review of reviews) review.follow()
   }
-  changeFollowers.push({ begin: () => {}, end: follow })
+  changeFollowers.push({ end: follow })
 }

@@ -87,7 +87,7 @@ const MOST_BYTES = 500_000_000
 /** A feature that learns of every change of a workbook, whichever command or macro makes it. */
 export interface ChangeFollower {
   /** Called before the change, sometimes more than once. */
-  begin(app: App): void
+  begin?(app: App): void
   /** Called when it was made, undone or redone. Changes that macros make beside the steps have none. */
   end(app: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void
 }
@@ -97,7 +97,6 @@ export const changeFollowers: ChangeFollower[] = []
 export function followPaused(ms: number, isShown: (app: App) => boolean, look: (app: App) => void): void {
   const waiting = new WeakMap<App, ReturnType<typeof setTimeout>>()
   changeFollowers.push({
-    begin: () => {},
     end(app) {
       clearTimeout(waiting.get(app))
       if (isShown(app)) waiting.set(app, setTimeout(look, ms, app))
@@ -136,7 +135,7 @@ export class UndoStack {
 
   /** Tells the listeners. Call it before you change the workbook without a step. */
   announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
-    for (const { begin } of changeFollowers) begin(this.app)
+    for (const { begin } of changeFollowers) begin?.(this.app)
     for (const listener of this.listeners) listener(cells)
   }
   /** Tells that a change has ended. Call it after one without a step. */
