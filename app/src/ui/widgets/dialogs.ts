@@ -243,12 +243,16 @@ const PRESSES = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
  * Notes which cells are pressed behind a message. What is returned is called when something is typed for them: they are
  * pressed again before that. By itself such a press does nothing.
  */
-function aimBehind({ grid }: App, mask: HTMLElement): () => void {
+function aimBehind({ grid, editor }: App, mask: HTMLElement): () => void {
   const presses: (() => void)[] = []
   for (const type of PRESSES) {
     mask.addEventListener(type, event => {
       const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !mask.contains(element))
-      if (event.target === mask && below === grid.canvas) presses.push(() => doAgain(event, below))
+      if (event.target !== mask || below !== grid.canvas) return
+      presses.push(() => {
+        // A text that stays in its cell to be corrected would only be refused once more.
+        if (!editor.isRefused) doAgain(event, below)
+      })
     })
   }
   return () => presses.splice(0).forEach(doAfterKeptKeys)

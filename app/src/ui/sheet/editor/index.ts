@@ -275,6 +275,10 @@ export class Editor {
     then?.()
     return true
   }
+  /** Whether the text was refused and nothing was typed since. */
+  get isRefused(): boolean {
+    return this.active && this.refused !== null && !this.refused.isReplaced
+  }
   /** Stores the entry after all that was refused with a question. */
   commitAnyway(): void {
     if (this.active && this.refused) this.commit({ ...this.refused.options, isAgreed: true }, this.refused.then)
