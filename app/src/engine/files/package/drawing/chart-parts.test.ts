@@ -5,12 +5,12 @@ import { parse } from '../../../core/xml.ts'
 import { newChart } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import { seriesFromRange } from '../../../edit/charts/index.ts'
-import { Workbook } from '../../../index.ts'
+import { type Sheet, Workbook } from '../../../index.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { readChart } from './chart-read.ts'
 
 /** A chart of three months as a package gives it back. */
-async function back(type: ChartType, sub: string, change: (chart: Chart) => void): Promise<Chart> {
+async function back(type: ChartType, sub: string, change: (chart: Chart, sheet: Sheet) => void): Promise<Chart> {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   for (const [r, row] of ['Month|Sales|Costs', 'Jan|5|3', 'Feb|7|4', 'Mar|6|7'].entries()) {
@@ -18,7 +18,7 @@ async function back(type: ChartType, sub: string, change: (chart: Chart) => void
   }
   const rect = { r1: 0, c1: 0, r2: 3, c2: 2 }
   const chart = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 5, c: 0, dx: 0, dy: 0 })
-  change(chart)
+  change(chart, sheet)
   sheet.charts = [chart]
   return (await reopened(wb)).sheets[0]!.charts[0]!
 }
@@ -204,6 +204,11 @@ test('waterfalls keep the colours of their bars in a package, and plain radar ch
   })
   // Nothing goes down.
   assert.partialDeepStrictEqual(made, { upColor: '#112233', totalColor: '#778899', totals: [2] })
+  const { upColor } = await back('waterfall', 'plain', (chart, sheet) => {
+    Object.assign(chart, look)
+    sheet.hiddenRows.add(2)
+  })
+  assert.equal(upColor, look.upColor, 'beside a hidden bar')
   for (const sub of ['plain', 'markers', 'filled']) assert.equal((await back('radar', sub, () => {})).sub, sub)
 })
 

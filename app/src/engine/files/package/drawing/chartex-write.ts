@@ -133,11 +133,11 @@ const MOST_COLORED = 1000
 function stepColorsXml(home: Sheet, chart: Chart): string {
   const { type, palette, upColor, downColor, totalColor } = chart
   if (type !== 'waterfall' || (palette === 'theme' && !(upColor || downColor || totalColor))) return ''
-  const data = readChart(chart, home, home.wb.theme)
-  const placeOf = data.series[0]?.placeOf ?? (i => i)
+  // Hidden cells are among the values, too.
+  const data = readChart({ ...chart, hiddenCells: true }, home, home.wb.theme)
   return stepsOf(data)
     .slice(0, MOST_COLORED)
-    .map(({ kind }, i) => tag('cx:dataPt', { idx: String(placeOf(i)) }, tag('cx:spPr', {}, solid(data.chart[kind]))))
+    .map(({ kind }, i) => tag('cx:dataPt', { idx: String(i) }, tag('cx:spPr', {}, solid(data.chart[kind]))))
     .join('')
 }
 
