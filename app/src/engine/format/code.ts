@@ -227,7 +227,7 @@ function quoteUnits(text: string): string {
 
 /** A text or colour whose last quote or bracket is missing goes on to the end. */
 function withLastSign(code: string): string {
-  const bare = code.replaceAll(/\\.|"[^"]*"/g, '')
+  const bare = code.replaceAll(/[\\_*].|"[^"]*"/g, '')
   return bare.includes('"') ? `${code}"` : /\[[^\]]*$/.test(bare) ? `${code}]` : code
 }
 

@@ -107,6 +107,8 @@ test('letters behind digits are a unit', () => {
     assert.equal(withQuotedUnits(code), quoted)
     assert.equal(formatValue(12345.678, quoted).text, text, quoted)
   }
+  // Room as wide as a quote or bracket begins no text or colour.
+  for (const code of ['0_"', '0_[', '0_");(0)']) assert.equal(withQuotedUnits(code), code)
   assert.equal(formatCategory('0 m/s'), 'Custom')
   assert.equal(adjustDecimals('0 m/s', 1, null), '0.0 m/s')
   assert.equal(adjustDecimals('0.0 L/100 km', 1, null), '0.00 L/100 km')
