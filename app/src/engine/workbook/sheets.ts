@@ -42,6 +42,8 @@ export const asSheetName = (text: string, sign: string): string =>
   text
     .replace(/[\\/?*[\]:\p{Cc}]+/gu, sign)
     .slice(0, MAX_NAME)
+    // Half of a sign that stood at the end.
+    .replace(/\p{Cs}$/u, '')
     .replace(/^\s*'[\s']*|[\s']*'\s*$/g, '')
 
 /** The base with the first free number after the count of sheets. */

@@ -107,3 +107,8 @@ test('numbers that a format fills with zeros to thousands are written without th
   }
   assert.equal(atOnce(writingText(sheet, COMMAS)), ['950', '-5', '0', '"1,234"'].join('\r\n'))
 })
+
+test('the sheet of a text is called like its file, as far as there is room for whole signs', async () => {
+  const { wb } = await workbookOfText('a,b', COMMAS, `${'n'.repeat(30)}😀`)
+  assert.equal(wb.sheets[0]!.name, 'n'.repeat(30))
+})
