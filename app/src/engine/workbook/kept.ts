@@ -1,6 +1,7 @@
 // What a file held and the program has no record for, as it was read: parts of a package, and elements with the parts
 // that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
 // carry it like anything else.
+import { sameRect } from '../core/rects.ts'
 import type { Rect, SheetRef, Style } from '../types.ts'
 import type { Movement } from './movement.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
@@ -218,10 +219,7 @@ export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
   if (!printArea) return []
   const [all = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
   const areas = all.filter(area => area !== null)
-  const { r1, c1, r2, c2 } = printArea
-  const [first] = areas
-  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
-  return isSame ? areas : [printArea]
+  return areas[0] && sameRect(areas[0], printArea) ? areas : [printArea]
 }
 
 /**
