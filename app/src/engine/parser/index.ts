@@ -44,4 +44,14 @@ export {
 export { isSameDown } from './same.ts'
 export { escapeName } from './structured-reference.ts'
 export { isWorksheetFunction, type Token, tokenize, WORKSHEET_FUNCTIONS } from './tokenizer.ts'
-export { type BinaryNode, isComparison, joinsValue, mapAst, mapRefs, mapSrefs, someNode, spansSheets } from './walk.ts'
+export {
+  type BinaryNode,
+  isBroken,
+  isComparison,
+  joinsValue,
+  mapAst,
+  mapRefs,
+  mapSrefs,
+  someNode,
+  spansSheets,
+} from './walk.ts'

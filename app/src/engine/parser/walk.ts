@@ -124,3 +124,6 @@ const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>=']
 
 /** Whether a node compares two values, so that its result is TRUE or FALSE. */
 export const isComparison = (node: Node): node is Comparison => node.t === 'bin' && COMPARING.has(node.op)
+
+/** Whether a formula refers to cells that are gone. */
+export const isBroken = (tree: Node): boolean => someNode(tree, node => node.t === 'ref' && node.deleted === true)

@@ -3,7 +3,7 @@
 import { KC, KEY, KR } from '../core/index.ts'
 import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
-import { print, shiftAst } from '../parser/index.ts'
+import { isBroken, shiftAst } from '../parser/index.ts'
 import type { AutoFilter, Node, Rect } from '../types.ts'
 import { keepPoints } from './chart-points.ts'
 import { chartReferences } from './chart-references.ts'
@@ -165,7 +165,6 @@ function rebased(shift: Shift, from: Place, first: Readonly<Rect>): (tree: Node)
     return behind && !isBroken(behind) ? behind : own
   }
 }
-const isBroken = (tree: Node): boolean => print(tree).includes('#REF!')
 
 export function condFormats(rules: ConditionalFormat[], movement: Movement, own: Sheet): ConditionalFormat[] {
   if (own !== movement.sheet || !(movement instanceof Shift)) {

@@ -1,6 +1,6 @@
 // What the columns of a table calculate, and how new and moved records come to it.
 import { MAX_ROWS } from '../../core/index.ts'
-import { isSameDown, mapRefs, someNode } from '../../parser/index.ts'
+import { isBroken, isSameDown, mapRefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -87,7 +87,6 @@ export function emptyRecord(sheet: Sheet, table: Table, r: number, formulas: rea
     if (tree) write(r, i, tree)
     else if (sheet.getCell(r, table.c1 + i)) wb.setInput(sheet, r, table.c1 + i, null, { recalc: false })
   }
-  const isBroken = (tree: Node): boolean => someNode(tree, node => node.t === 'ref' && node.deleted === true)
   return () => {
     for (const [i, tree] of formulas.entries()) {
       const now = tree && formulaIn(sheet, dataR1(table), table.c1 + i)
