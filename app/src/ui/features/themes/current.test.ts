@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
 import { COLOR_SETS, DEFAULT_THEME, defaultTheme } from '../../../engine/styles/themes.ts'
-import { headlessApp } from '../../testing/headless.ts'
-import { nameForSet } from './own-sets.ts'
+import { headlessApp, memoryHost } from '../../testing/headless.ts'
+import { latestSets, nameForSet, ownFontSets, storeFontSet } from './own-sets.ts'
 
 test('cell styles and plain cells are in the colours and font of the workbook that came in', () => {
   const app = headlessApp()
@@ -39,4 +39,12 @@ test('a new set of colours or fonts is not offered the name of another one', () 
     ['Office', 'Custom 1', 'Club'].map(now => nameForSet(now, others)),
     ['Custom 2', 'Custom 2', 'Club'],
   )
+})
+
+test('the names of sets that another window has stored are taken, too', async () => {
+  const host = memoryHost()
+  const [first, second] = [headlessApp(host), headlessApp(host)]
+  await Promise.all([first.loadSettings(), second.loadSettings()])
+  await storeFontSet(first, { name: 'Custom 1', major: 'Georgia', minor: 'Verdana' })
+  assert.equal(nameForSet('Office', [{ name: 'Office' }, ...ownFontSets(await latestSets(second))]), 'Custom 2')
 })

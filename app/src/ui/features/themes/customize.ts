@@ -3,10 +3,11 @@ import { COLOR_SETS, type ColorRole, FONT_SETS, sameColors, type ThemeColors } f
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { colorField, field, fields, group, inp, sel, side, stack } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { familyOf } from './gallery.ts'
-import { nameForSet, ownColorSets, ownFontSets, storeColorSet, storeFontSet } from './own-sets.ts'
+import { latestSets, nameForSet, ownColorSets, ownFontSets, storeColorSet, storeFontSet } from './own-sets.ts'
 
 const KEY_LABELS: readonly (readonly [ColorRole, string])[] = [
   ['dk1', 'Text/Background - Dark 1'],
@@ -84,7 +85,7 @@ const operations = {
       }
       return field(label, colorField(`#${colors[key].toLowerCase()}`, null, pick).element)
     })
-    const others = ownColorSets(this.settings).filter(set => !sameColors(set.colors, now))
+    const others = ownColorSets(await keysWaitFor(latestSets(this))).filter(set => !sameColors(set.colors, now))
     const usual = nameForSet(colorName, [...COLOR_SETS, ...others])
     const name = inp(usual)
     show()
@@ -111,7 +112,9 @@ const operations = {
       bodySample.style.fontFamily = familyOf(body.value)
     }
     for (const list of [heading, body]) list.addEventListener('change', show)
-    const others = ownFontSets(this.settings).filter(set => set.major !== major || set.minor !== minor)
+    const others = ownFontSets(await keysWaitFor(latestSets(this))).filter(
+      set => set.major !== major || set.minor !== minor,
+    )
     const usual = nameForSet(fontName, [...FONT_SETS, ...others])
     const name = inp(usual)
     show()

@@ -47,17 +47,17 @@ const withNew = <T extends { name: string }>(set: T, sets: readonly T[]): T[] =>
   [set, ...sets.filter(({ name }) => name !== set.name)].slice(0, MOST_SETS)
 
 /** The settings with the sets that other windows have stored since. */
-async function latest({ api, settings }: App): Promise<Settings> {
+export async function latestSets({ api, settings }: App): Promise<Settings> {
   const { customColorSets, customFontSets } = await api.getSettings().catch(() => settings)
   return { ...settings, customColorSets, customFontSets }
 }
 
 /** Stores a set; one of the same name goes, and the oldest when there are too many. */
 export async function storeColorSet(app: App, set: ColorSet): Promise<void> {
-  app.settings.customColorSets = withNew(set, ownColorSets(await latest(app)))
+  app.settings.customColorSets = withNew(set, ownColorSets(await latestSets(app)))
   await app.saveSettings()
 }
 export async function storeFontSet(app: App, set: FontSet): Promise<void> {
-  app.settings.customFontSets = withNew(set, ownFontSets(await latest(app)))
+  app.settings.customFontSets = withNew(set, ownFontSets(await latestSets(app)))
   await app.saveSettings()
 }
