@@ -158,7 +158,7 @@ export function mergeSettings(base: Plain, mine: Plain, stored: Plain): Settings
 const PATIENCE = 2000
 
 /** Runs a reading and writing of the stored record while no other window does the same. */
-const inTurn = (write: () => Promise<void>): Promise<void> =>
+const inTurn = <T>(write: () => Promise<T>): Promise<T> =>
   'locks' in navigator ? navigator.locks.request('quintabel-settings', write) : write()
 
 const plainCopy = (settings: Settings): Plain => structuredClone({ ...settings })
@@ -188,17 +188,19 @@ const operations = {
       // The changes stay in memory and go out with the next write that succeeds.
     })
   },
-  /** Learns which files other windows have opened, pinned or taken off the list since. */
-  async knowRecentFiles(this: App): Promise<void> {
-    await inTurn(async () => {
+  /**
+   * Learns which files other windows have opened, pinned or taken off the list since. Gives all that is stored; null when
+   * it can't be read.
+   */
+  knowRecentFiles(this: App): Promise<SettingsRecord | null> {
+    return inTurn(async () => {
       const stored = await this.api.getSettings()
       const merged = mergeSettings(this.storedSettings, plainCopy(this.settings), stored)
       const { recent, pinned } = readSettings(merged).settings
       Object.assign(this.settings, { recent, pinned })
       this.storedSettings = { ...this.storedSettings, recent: filesOf(stored.recent), pinned: filesOf(stored.pinned) }
-    }).catch(() => {
-      // The list stays as it was.
-    })
+      return stored
+    }).catch(() => null)
   },
   /** Resolves when everything is stored that was to be, or when that takes too long to wait for. */
   async settingsSaved(): Promise<void> {

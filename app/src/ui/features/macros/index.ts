@@ -175,12 +175,14 @@ export function installVba(app: typeof App): void {
     'knowRecentFiles',
     previous =>
       async function () {
-        await previous.call(this)
-        const { personalVba }: { personalVba?: unknown } = await this.api.getSettings().catch(() => ({}))
+        const stored = await previous.call(this)
+        const personalVba = stored?.['personalVba']
         const { personalVba: known } = this.storedSettings
-        if (!isRecord(personalVba) || (isRecord(known) && known.version === personalVba.version)) return
-        await load()
-        await this.refreshPersonal()
+        if (isRecord(personalVba) && !(isRecord(known) && known.version === personalVba.version)) {
+          await load()
+          await this.refreshPersonal()
+        }
+        return stored
       },
   )
   hearOfWorkbooks('macros', {
