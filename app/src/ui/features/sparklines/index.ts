@@ -75,8 +75,8 @@ const dialogs = {
   async sparklines(this: Dialogs, type: SparkType): Promise<void> {
     const { app } = this
     const { r1, c1, r2, c2 } = app.clipRange(app.range)
-    const chosen = r1 === r2 && c1 === c2 ? addr(r1, c1) : rangeToString(r1, c1, r2, c2)
-    const beside = r1 === r2 ? addr(r1, c2 + 1) : rangeToString(r1, c2 + 1, r2, c2 + 1)
+    const chosen = rangeToString(r1, c1, r2, c2)
+    const beside = rangeToString(r1, c2 + 1, r2, c2 + 1)
     let isFree = true
     app.sheet.eachValue({ r1, c1, r2, c2 }, value => {
       isFree &&= value === null
