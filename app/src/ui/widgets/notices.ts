@@ -58,13 +58,14 @@ function removeAfter(notice: HTMLElement, ms: number): void {
 
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
 export const notices = {
-  show(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
+  show(text: string, ms: number, action?: NoticeAction, about?: About): HTMLElement | null {
     const act = (): void => {
       notice.remove()
       action?.run()
     }
     const button = action && el('button', { type: 'button', onClick: act }, action.label)
     const notice = el('div', { class: 'toast', role: 'status' }, el('span', null, text), button)
+    if (about && front) nameSheet(notice, about)
     const all = byId('toasts')
     if (!all.hasChildNodes()) all.classList.remove('high')
     // Said again, it takes the place of the first time.
@@ -117,9 +118,8 @@ export function noteSheet({ uid, name }: SheetName): void {
 }
 
 function showOfCells(text: string, ms: number, action: NoticeAction | undefined, about: About): HTMLElement | null {
-  const notice = notices.show(text, ms, action)
+  const notice = notices.show(text, ms, action, about)
   if (notice) ofCells.set(notice, about)
-  if (notice && front) nameSheet(notice, about)
   return notice
 }
 
