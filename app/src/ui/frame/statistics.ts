@@ -17,8 +17,7 @@ export interface Statistics {
   /** The number format of days or hours, when all numbers are such; null for others. */
   moments: string | null
   sum: number
-  /** How many of the numbers are totals of others among them, and their sum. */
-  totals: number
+  /** The sum of those numbers that are totals of others among them. */
   sumOfTotals: number
 }
 
@@ -67,7 +66,7 @@ function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator
  * portion. A cell in two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
-  const found: Statistics = { count: 0, numbers: 0, moments: null, sum: 0, totals: 0, sumOfTotals: 0 }
+  const found: Statistics = { count: 0, numbers: 0, moments: null, sum: 0, sumOfTotals: 0 }
   const total = { sum: 0, rest: 0, size: 0 }
   let read = 0
   const unseen = unseenRows(sheet)
@@ -104,9 +103,7 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
     if (read >= PORTION) yield
     for (const r of totalsInColumn(sheet, run, run.c)) {
       const value = unseen.has(r) ? null : sheet.getValue(r, run.c)
-      if (typeof value !== 'number') continue
-      found.totals++
-      found.sumOfTotals += value
+      if (typeof value === 'number') found.sumOfTotals += value
     }
   }
   return found

@@ -23,7 +23,7 @@ const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
 /** What was counted last, or is being counted. */
 let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
 
-function showFigures(app: App, { count, numbers, moments, sum, totals, sumOfTotals }: Statistics): void {
+function showFigures(app: App, { count, numbers, moments, sum, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
   const { r, c } = sel.active
   // Selected columns may begin with their headings.
@@ -42,7 +42,7 @@ function showFigures(app: App, { count, numbers, moments, sum, totals, sumOfTota
   }
   setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers, 'average')}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
-  const once = totals > 0 && sumOfTotals !== 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
+  const once = sumOfTotals !== 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
   setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}${once}` : '')
 }
 
