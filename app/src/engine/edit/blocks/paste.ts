@@ -8,11 +8,11 @@ import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { BinaryOp, CellValue, Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
+import { rectsRead } from '../../workbook/indexing.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
-import type { RowSet } from '../../workbook/row-set.ts'
+import { RowSet } from '../../workbook/row-set.ts'
 import { linkThrough } from '../../workbook/rule-formulas.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -192,8 +192,8 @@ class Paster {
   /** The rows that it is pasted into, when it passes over others. */
   private shown: { rows: ShownRows; top: number } | null = null
   private tables: ReadonlyMap<string, string> = new Map()
-  /** With an operation: the cells that it changes in each column, and the numbers for the formulas among them. */
-  private readonly changed = new Map<number, Rect>()
+  /** With an operation: the rows that it changes in each column, and the numbers for the formulas among them. */
+  private readonly changed = new Map<number, RowSet>()
   private readonly formulas = new Map<Cell, number>()
 
   constructor(block: Block, sheet: Sheet, mode: PasteMode, options: PasteOptions) {
@@ -397,8 +397,7 @@ class Paster {
       const number = numberIn(own)
       if (number === null) return
       const cell = sheet.getCell(r, c)
-      const { r1, r2 } = this.changed.get(c) ?? { r1: r, r2: r }
-      this.changed.set(c, { r1: Math.min(r1, r), c1: c, r2: Math.max(r2, r), c2: c })
+      this.changed.getOrInsertComputed(c, () => new RowSet()).add(r)
       if (cell?.f && !isKept(cell.f)) this.formulas.set(cell, from.value)
       else wb.setValue(sheet, r, c, calculate(OPERATORS[options.op], number, from.value), WITHOUT_RECALC)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
@@ -411,12 +410,14 @@ class Paster {
    * by themselves.
    */
   changeFormulas(): void {
-    const { sheet, formulas } = this
+    const { sheet, formulas, changed } = this
     const sign = this.options.op && OPERATORS[this.options.op]
     if (!sign || formulas.size === 0) return
-    const following = new Set([...this.changed.values()].flatMap(area => [...formulasReading(sheet, area)]))
-    for (const [cell, v] of formulas) {
-      if (following.has(cell)) continue
+    const hasChanged = ({ sheet: on, r1, c1, r2, c2 }: Rect & { sheet: Sheet }): boolean =>
+      on === sheet && changed.entries().some(([c, rows]) => c >= c1 && c <= c2 && rows.hasAny(r1, r2))
+    // Asked for all before any of them is written.
+    const staying = [...formulas].filter(([cell]) => !rectsRead(cell).some(hasChanged))
+    for (const [cell, v] of staying) {
       const tree: Node = { t: 'bin', op: sign, a: { t: 'paren', a: cell.f! }, b: { t: 'num', v } }
       sheet.wb.setFormulaAst(sheet, cell.r, cell.c, tree, WITHOUT_RECALC)
     }

@@ -117,6 +117,15 @@ const pastes: [
     { op: 'mul' },
   ],
   [
+    'what is worked out from an entry that stays between others is changed itself',
+    { A1: '10', C1: '5', C2: '3 boxes', C3: '=LEN(C2)', C4: '7', D4: '=SUM(C:C)' },
+    'A1',
+    'C1:D4',
+    ['C1:D4', '50 /3 boxes /=(LEN(C2))*10 /70 =SUM(C:C)'],
+    'all',
+    { op: 'mul' },
+  ],
+  [
     'one budget is added to another with its total',
     { A1: '1', A2: '2', A3: '=SUM(A1:A2)', C1: '10', C2: '20', C3: '=SUM(C1:C2)' },
     'A1:A3',
