@@ -267,7 +267,7 @@ function cellsWithNew({ before, now }: Growth, cells: NonNullable<SheetRef['cell
   const [first, last] = isBelow ? [before.r2 + 1, now.r2] : [now.r1, before.r1 - 1]
   const isAll = columns.length > 0 && shown.length === columns.length * (before.r2 - before.r1 + 1)
   if (!isAll || cells.some(([r]) => r >= first && r <= last)) return null
-  const added = [...numbersFrom(first, last)].flatMap(r => columns.map((c): [number, number] => [r, c]))
+  const added = numbersFrom(first, last).flatMap(r => columns.map((c): [number, number] => [r, c]))
   const at = isBelow ? cells.findLastIndex(isBeside) + 1 : cells.findIndex(isBeside)
   return cells.toSpliced(at, 0, ...added)
 }

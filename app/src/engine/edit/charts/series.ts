@@ -132,8 +132,8 @@ export function unitOf(format: string | undefined): string {
 function alongRows(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
   const unitAt = (r: number, c: number): string => unitOf(sheet.getStyle(r, c).numFmt)
   const differs = (units: readonly string[]): boolean => new Set(units).size > 1
-  const across = differs([...numbersFrom(c1, Math.min(c2, c1 + MOST_SERIES))].map(c => unitAt(r1, c)))
-  const down = differs([...numbersFrom(r1, Math.min(r2, r1 + MOST_SERIES))].map(r => unitAt(r, c1)))
+  const across = differs(numbersFrom(c1, Math.min(c2, c1 + MOST_SERIES)).map(c => unitAt(r1, c)))
+  const down = differs(numbersFrom(r1, Math.min(r2, r1 + MOST_SERIES)).map(r => unitAt(r, c1)))
   return across === down ? c2 - c1 > r2 - r1 : down
 }
 

@@ -91,7 +91,7 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   const last = table ? table.r2 : lastTotal(sheet, block)
   if (!table && last === block.r2) return
   // The last record goes on reading the row below it, as the others do.
-  takeOut(sheet, [...numbersFrom(gap.r1, gap.r2)], { ...block, first: block.r1, last: gap.r2 + 1 }, last)
+  takeOut(sheet, numbersFrom(gap.r1, gap.r2), { ...block, first: block.r1, last: gap.r2 + 1 }, last)
   if (table) sheet.wb.tablesChanged()
 }
 

@@ -272,7 +272,7 @@ class Top {
       const isApart = ({ r2: end, ...own }: Rect): boolean =>
         !merges.some(area => area.r1 === end + 1 && area.c1 === own.c1 && area.c2 === own.c2)
       for (const area of here.filter(isApart)) {
-        const rows = [...numbersFrom(r, area.r2)]
+        const rows = numbersFrom(r, area.r2)
         if (rows.every(row => this.isOfWords(row))) last = Math.max(last, area.r2)
       }
     }
@@ -286,7 +286,7 @@ class Top {
       const merged = sheet.mergeAt(r, c)
       return sheet.getValue(r, c) !== null && (!merged || merged.c1 === merged.c2)
     }
-    return columns.every(c => [...numbersFrom(area.r1, first - 1)].some(r => isName(r, c)))
+    return columns.every(c => numbersFrom(area.r1, first - 1).some(r => isName(r, c)))
   }
 
   /**
@@ -346,7 +346,7 @@ class Top {
     for (let names = r + 1; names < Math.min(area.r2, r + MOST_ROWS); names++) {
       if (!this.isOfWords(names) || !this.isOverNumber(names) || !verdict(sheet, this.from(names))) continue
       if (!isTextHeader(sheet, this.from(names))) continue
-      return [...numbersFrom(r, names - 1)].every(row => this.isOfWhole(row, names)) ? names : null
+      return numbersFrom(r, names - 1).every(row => this.isOfWhole(row, names)) ? names : null
     }
     return null
   }

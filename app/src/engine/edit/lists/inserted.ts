@@ -43,7 +43,7 @@ function formatCells(sheet: Sheet, rows: readonly number[], like: number, isMean
 /** Gives blank rows the formats of another row, and its height where a person has set it. */
 export function formatRowsLike(sheet: Sheet, first: number, count: number, like: number): void {
   if (like < 0 || like >= MAX_ROWS) return
-  const rows = [...numbersFrom(first, first + count - 1)]
+  const rows = numbersFrom(first, first + count - 1)
   formatLines(sheet, rows, like)
   formatCells(sheet, rows, like, () => true)
 }
@@ -205,7 +205,7 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const isLast = lists.some(list => endsGroup(sheet, at, list))
   const continueLists = continuingLists(sheet, at, count, lists)
   sheet.wb.insertRows(sheet, at, count)
-  const rows = [...numbersFrom(at, at + count - 1)]
+  const rows = numbersFrom(at, at + count - 1)
   if (at > 0) {
     formatLines(sheet, rows, likeBelow.length > 0 ? at + count : at - 1)
     formatCells(sheet, rows, at - 1, c => !isAmong(likeBelow, c))

@@ -176,7 +176,7 @@ export function namesCounted(
 ): boolean {
   const isNumber = (c: number): boolean => typeof sheet.getValue(edge, c) === 'number'
   const isNamed = (c: number): boolean => typeof sheet.getValue(r, c) === 'string'
-  const counted = ranges.flatMap(range => [...numbersFrom(range.c1, range.c2)]).filter(isNumber)
+  const counted = ranges.flatMap(range => numbersFrom(range.c1, range.c2)).filter(isNumber)
   if (counted.length > 0 && counted.every(isNamed)) return true
   const calculated = cellsIn(sheet, { r1: edge, c1, r2: edge, c2 }).filter(({ isFormula }) => isFormula)
   return calculated.some(({ c }) => isNumber(c) && isNamed(c))

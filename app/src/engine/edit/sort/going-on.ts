@@ -70,7 +70,7 @@ function comparing(sheet: Sheet, { r2: r }: Rect, kept: ReadonlySet<number>): nu
  */
 export function noteGoingOn(sheet: Sheet, records: Rect): (sorted: Sorted) => number | null {
   const rises = risesInTime(sheet, records)
-  const inTime = records.r2 - records.r1 > 1 ? [...numbersFrom(records.c1, records.c2)].filter(rises) : []
+  const inTime = records.r2 - records.r1 > 1 ? numbersFrom(records.c1, records.c2).filter(rises) : []
   return sorted => {
     const { kept, keys } = sorted
     if (kept.size === 0) return null

@@ -143,7 +143,7 @@ const arraysIn = (sheet: Sheet, area: Rect): Rect[] =>
 
 /** Records that change places, without what a filter hides. */
 const movingRows = (sheet: Sheet, r1: number, r2: number): number[] =>
-  [...numbersFrom(r1, r2)].filter(r => !sheet.isRowFiltered(r))
+  numbersFrom(r1, r2).filter(r => !sheet.isRowFiltered(r))
 
 /** Whether a row has only a text, such as the name of a chapter. */
 function isTitle(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {

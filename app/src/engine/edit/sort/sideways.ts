@@ -9,7 +9,7 @@ import { hasLabels } from '../lists/headings.ts'
 /** The first column that is sorted by some row: names, and what is blank before numbers, are no columns of the list. */
 function firstSorted(sheet: Sheet, area: Rect, row: number): number {
   const { c1, c2 } = area
-  const numbers = [...numbersFrom(c1, c2)].filter(c => typeof sheet.getValue(row, c) === 'number')
+  const numbers = numbersFrom(c1, c2).filter(c => typeof sheet.getValue(row, c) === 'number')
   if (numbers.length > (c2 - c1 + 1) / 2) return numbers[0]!
   return hasLabels(sheet, area) ? c1 + 1 : c1
 }

@@ -112,7 +112,7 @@ export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[
  */
 export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
   const { r1, c1, r2, c2 } = area
-  if (!insert) readPastInLists(sheet, [...numbersFrom(r1, r2)], area)
+  if (!insert) readPastInLists(sheet, numbersFrom(r1, r2), area)
   shiftCells(sheet, area, 'down', insert)
   if (!insert) return
   keepDistances(sheet, r1, r2 - r1 + 1, { ...area, r2: MAX_ROWS - 1 })

@@ -92,7 +92,7 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const [first] = totals
   if (r1 === r2 || !first) return totals
   // A record without bills in this quarter may get some.
-  const without = [...numbersFrom(r1, r2)].filter(r => !totals.some(total => total.r === r) && hasTypedNumber(sheet, r))
+  const without = numbersFrom(r1, r2).filter(r => !totals.some(total => total.r === r) && hasTypedNumber(sheet, r))
   return [...totals, ...without.map(r => ({ ...first, r, of: { ...first.of, r1: r, r2: r } }))]
 }
 

@@ -56,7 +56,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const table = goesUp && areas.length === 1 ? tableOfRecords(sheet, range.first) : undefined
   if (table) {
     const { r1, r2 } = range.first
-    refusing(() => wb.later(() => removeRecords(sheet, table, [...numbersFrom(r1, r2)])))
+    refusing(() => wb.later(() => removeRecords(sheet, table, numbersFrom(r1, r2))))
     return om.moved(sheet, range.first, false)
   }
   const isLines = byRow || areas.every(isWholeCol)
@@ -66,7 +66,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
       if (byRow)
         deleteSheetRows(
           sheet,
-          runs.flatMap(({ first, last }) => [...numbersFrom(first, last)]),
+          runs.flatMap(({ first, last }) => numbersFrom(first, last)),
         )
       else for (const { first, last } of runs.reverse()) deleteSheetCols(sheet, first, last - first + 1)
       return
@@ -192,7 +192,7 @@ function moveIn(source: XRange, sheet: Sheet, { place, down, isLines }: Room): v
   const { sheet: from, first } = source
   moveBlock(from, first, sheet, { r: place.r1, c: place.c1 })
   if (from !== sheet) return
-  if (down && isLines) deleteSheetRows(sheet, [...numbersFrom(first.r1, first.r2)])
+  if (down && isLines) deleteSheetRows(sheet, numbersFrom(first.r1, first.r2))
   else if (down) shiftRows(sheet, { ...first }, false)
   else if (!isLines) shiftCells(sheet, { ...first }, 'right', false)
   else deleteSheetCols(sheet, first.c1, first.c2 - first.c1 + 1)
