@@ -427,6 +427,30 @@ test('rows that come one after the other are taken in together', t => {
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
 })
 
+test('records that went up and down again are told as a whole with one that is typed above them', t => {
+  const heard = listen(t)
+  const app = appWithRows('Name|Hours|Pay||=SUM(B2:B5)', 'a|1|10', 'b|2|20', 'c|3|30', 'd|4|40')
+  const enter = (row: number): void => {
+    for (const [at, text] of [
+      ['A', 'new'],
+      ['B', '5'],
+      ['C', '50'],
+    ] as const)
+      type(app, at + row, text)
+  }
+  enter(6)
+  enter(7)
+  app.selectCell(2, 0)
+  app.deleteRows()
+  app.selectCell(3, 0)
+  app.insertRows()
+  enter(4)
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include rows 6 to 7.")
+  act()
+  assert.deepEqual(inputsOf(app, 'E1:E1'), ['=SUM(B2:B7)'])
+})
+
 test('a record that was let pass above the totals is told again with the next one, days later', async t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice', 'a|1|=B2*2', 'b|2|=B3*2', 'Total|=SUM(B2:B3)|=SUM(C2:C3)')

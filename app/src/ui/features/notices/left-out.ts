@@ -152,7 +152,7 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   const found = below ?? leftOutNow(sheet, cells)
   if (found) return found
   // A row that was inserted above them has moved them down.
-  const moved = last.places.find(place => place.r1 === cells.r2 + 1)
+  const moved = last.places.some(place => place.r1 === cells.r2 + 1) ? placeNow(sheet, last) : undefined
   return moved ? leftOut(sheet, { ...cells, r2: moved.r2 }) : null
 }
 
