@@ -64,7 +64,7 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
   else wb.tablesChanged()
   formatRecords(sheet, table, r, count)
   fillRecords(sheet, table, r, count, true)
-  keepDistances(sheet, r, count, table)
+  keepDistances(sheet, r, count, way === 'sheet' ? WHOLE_SHEET : table)
 
   const moving = way === 'sheet' ? { ...WHOLE_SHEET, r1: r } : below(table, r)
   return rect => {

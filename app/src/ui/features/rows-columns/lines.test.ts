@@ -266,6 +266,17 @@ test('such a rule does so after records of a table or a few cells are inserted t
   }
 })
 
+test('such a rule does so beyond the columns of a table that moves whole rows of the sheet', () => {
+  const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
+  app.wb.addTable(app.sheet, range(0, 0, 4, 1))
+  app.sheet.merges.push(range(6, 0, 6, 3))
+  app.sheet.condFormats.push({ type: 'formula', ranges: [range(2, 0, 4, 3)], formula: '=$A3<>$A2' })
+  app.setSelection(range(2, 0, 2, 1))
+  assert.ok(app.insertTableRows())
+  assert.deepEqual(app.sheet.merges, [range(7, 0, 7, 3)])
+  assert.equal(app.sheet.condFormats[0]!.formula, '=$A4<>$A3')
+})
+
 test('such a rule may name its own sheet', () => {
   const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
   const { condFormats, name } = app.sheet
