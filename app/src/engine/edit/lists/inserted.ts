@@ -1,6 +1,7 @@
 // Rows and columns that people insert look like their neighbours, and the rules of a list go on over them. New rows
 // below headings, or below the subtotal of another group, are like the record under them. They get formulas in tables
 // and in protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
+import { lowerBound } from '../../core/filled-rows.ts'
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
@@ -183,6 +184,15 @@ export function keepDistances(sheet: Sheet, at: number, count: number, cells: Re
     first !== undefined && first.r1 >= at + count && first.r1 <= cells.r2 && [first, ...others].every(isWithin)
   for (const rule of sheet.condFormats) if (isBehind(rule.ranges)) mapConditionFormulas(rule, asBefore(rule.ranges[0]!))
   for (const rule of sheet.validations) if (isBehind([rule.range])) mapValidationFormulas(rule, asBefore(rule.range))
+}
+
+/** Inserts a blank row above each of some, given in order; several above one that is given as often. */
+export function insertRowsAbove(sheet: Sheet, rows: readonly number[]): void {
+  sheet.wb.insertRowsAbove(sheet, rows)
+  for (const r of new Set(rows)) {
+    const before = lowerBound(rows, r)
+    keepDistances(sheet, r + before, lowerBound(rows, r + 1) - before)
+  }
 }
 
 /**

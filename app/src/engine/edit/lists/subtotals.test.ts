@@ -276,3 +276,12 @@ test('rules stay with the records, counts are plain numbers, and totals of the l
     ],
   )
 })
+
+test('a rule that begins with the second record compares each with the one above it, also below a group of one', () => {
+  const sheet = sheetOf('Town|Amount', 'Gent|1', 'Ilion|2', 'Ilion|3', 'Troy|4')
+  sheet.condFormats.push({ type: 'formula', ranges: [{ r1: 2, c1: 0, r2: 4, c2: 1 }], formula: '=$B3<$B2' })
+  add(sheet, 0)
+  assert.equal(sheet.condFormats[0]!.formula, '=$B4<$B3')
+  sheet.wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
+  assert.equal(sheet.condFormats[0]!.formula, '=$B3<$B2')
+})

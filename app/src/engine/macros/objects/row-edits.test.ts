@@ -40,6 +40,18 @@ test('cells read between edits of rows are those that stand there then', () => {
   assert.deepEqual(macroBook().run(code.join('\n')), expected)
 })
 
+test('a rule that begins with the second record goes on comparing each with the one above it', () => {
+  for (const isMerged of [false, true]) {
+    const { run, wb } = macroBook({ A1: 'Day', A2: 'a', A3: 'a', A4: 'b', A5: 'c' })
+    const { condFormats, merges } = wb.sheets[0]!
+    // Next to merged cells each edit is made at once.
+    if (isMerged) merges.push({ r1: 9, c1: 0, r2: 9, c2: 1 })
+    condFormats.push({ type: 'formula', ranges: [{ r1: 2, c1: 0, r2: 4, c2: 1 }], formula: '=$A3<>$A2' })
+    run('Rows(3).Insert: Rows("3:6").Insert: Rows(2).Insert')
+    assert.equal(condFormats[0]!.formula, '=$A9<>$A8')
+  }
+})
+
 test('formulas, names and events see deletions at once', () => {
   const cells = { A1: 1, A2: 2, A3: 3, A4: 4, B4: '=SUM(A1:A4)', B1: '=A4*10' }
   const { run, wb } = macroBook(cells)
