@@ -14,6 +14,10 @@ import type { Workbook } from './workbook.ts'
 /** The records of a table, without its headings and totals. */
 export const recordsOf = (table: Table): Rect => ({ r1: dataR1(table), c1: table.c1, r2: dataR2(table), c2: table.c2 })
 
+/** Whether some cells hold whole records of a table, perhaps with cells beside them. */
+export const holdsRecordsOf = (table: Table, { r1, c1, r2, c2 }: Readonly<Rect>): boolean =>
+  c1 <= table.c1 && c2 >= table.c2 && r1 >= dataR1(table) && r2 <= dataR2(table)
+
 /** Has the rules over some records of a table, and what else holds for areas, go on over all that it has now. */
 export function coverRecords(sheet: Sheet, table: Table, from: Rect): void {
   growAreas(new Growth(sheet, from, recordsOf(table), { top: table.r1, hasTotals: false }))

@@ -5,6 +5,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { commonStyle } from '../../workbook/style.ts'
+import { holdsRecordsOf } from '../../workbook/table-size.ts'
 import { continueFormula } from '../lists/continuing.ts'
 import {
   asIn,
@@ -130,9 +131,10 @@ const readingAll = (tree: Node): Node =>
  * before: their rank or their share would be that of another place. They get the formulas of its columns
  * again, where nothing else differs.
  */
-export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
-  const table = sheet.tables.find(t => t.c1 >= c1 && t.c2 <= c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
+export function settleRecords(sheet: Sheet, area: Rect): void {
+  const table = sheet.tables.find(own => holdsRecordsOf(own, area))
   if (!table) return
+  const { r1, r2 } = area
   const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table), isTable: true }
   for (let c = table.c1; c <= table.c2; c++) {
     const known = sharedFormula(sheet, rows, c)

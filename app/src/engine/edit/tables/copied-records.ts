@@ -6,6 +6,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { holdsRecordsOf } from '../../workbook/table-size.ts'
 import { WITHOUT_RECALC } from '../blocks/index.ts'
 import { readsOthers, shapeOf } from '../lists/shared-formulas.ts'
 
@@ -76,9 +77,6 @@ export function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => 
  * The same for copies of whole records that are written over others of a table; null for all other cells.
  */
 export function followingOthers(sheet: Sheet, area: Rect): ((area: Rect) => void) | null {
-  const table = sheet.tables.find(({ c1, c2, ...one }) => {
-    const isWhole = area.c1 <= c1 && area.c2 >= c2
-    return isWhole && area.r1 >= dataR1(one) && area.r2 <= dataR2(one)
-  })
+  const table = sheet.tables.find(own => holdsRecordsOf(own, area))
   return table ? followOthers(sheet, table)() : null
 }

@@ -12,7 +12,7 @@ import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import { mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
+import { coverRecords, holdsRecordsOf, recordsOf } from '../../workbook/table-size.ts'
 import { moveContents, unmergeWhere } from '../blocks/index.ts'
 import { nameColumns, unname } from '../blocks/tables.ts'
 import { showNewRows } from '../charts/index.ts'
@@ -128,9 +128,9 @@ export function tableTaking(
 }
 
 /** Whether records that are copied into an area, from some cells of the same sheet, are new ones of their own table. */
-export function staysInTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, area: Rect): boolean {
-  const own = sheet.tables.find(t => c1 <= t.c1 && c2 >= t.c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
-  if (!own || area.c1 !== c1) return false
+export function staysInTable(sheet: Sheet, copied: Rect, area: Rect): boolean {
+  const own = sheet.tables.find(table => holdsRecordsOf(table, copied))
+  if (!own || area.c1 !== copied.c1) return false
   const records = { ...area, c1: own.c1, c2: own.c2 }
   return contains(recordsOf(own), records) || tableTaking(sheet, records)?.table === own
 }

@@ -8,6 +8,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { holdsRecordsOf } from '../../workbook/table-size.ts'
 import { areaProblem } from '../area-problem.ts'
 import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
@@ -74,8 +75,8 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
 }
 
 /** The table of which a rectangle is one or more whole records; undefined for other cells. */
-export const tableOfRecords = (sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
-  sheet.tables.find(t => t.c1 === c1 && t.c2 === c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
+export const tableOfRecords = (sheet: Sheet, rect: Readonly<Rect>): Table | undefined =>
+  sheet.tables.find(table => table.c1 === rect.c1 && table.c2 === rect.c2 && holdsRecordsOf(table, rect))
 
 /**
  * Takes away what belongs to a record beside its values: its notes, links and pictures aren't those of the next one.
@@ -111,14 +112,13 @@ export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[
  * columns get or lose records. The caller makes it a step of the whole workbook and recalculates.
  */
 export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
-  const { r1, c1, r2, c2 } = area
+  const { r1, r2 } = area
   if (!insert) readPastInLists(sheet, numbersFrom(r1, r2), area)
   shiftCells(sheet, area, 'down', insert)
   if (!insert) return
   keepDistances(sheet, r1, r2 - r1 + 1, { ...area, r2: MAX_ROWS - 1 })
   for (const table of sheet.tables) {
-    const isWithin = table.c1 >= c1 && table.c2 <= c2 && r1 >= dataR1(table) && r2 <= dataR2(table)
-    if (isWithin) fillRecords(sheet, table, r1, r2 - r1 + 1, true)
+    if (holdsRecordsOf(table, area)) fillRecords(sheet, table, r1, r2 - r1 + 1, true)
   }
 }
 
