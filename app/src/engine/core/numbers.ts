@@ -4,6 +4,17 @@
 export const numbersFrom = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 
+/** Whole numbers as runs of those side by side, in order: 7, 1, 2 and 3 are the runs from 1 to 3 and from 7 to 7. */
+export function runsOf(numbers: Iterable<number>): [first: number, last: number][] {
+  const runs: [number, number][] = []
+  for (const n of [...numbers].sort((a, b) => a - b)) {
+    const run = runs.at(-1)
+    if (run && n <= run[1] + 1) run[1] = n
+    else runs.push([n, n])
+  }
+  return runs
+}
+
 /** A number brought within limits. */
 export const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 /** The same as a whole number: macros may have set others where files hold none. */

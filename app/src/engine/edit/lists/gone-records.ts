@@ -2,7 +2,7 @@
 // the one beside them: what goes on from a record that goes reads the next one that is left. Totals, and all else that
 // reads deleted cells, show #REF!. So do the lines of a model, which have each a formula of their own.
 import { lowerBound } from '../../core/filled-rows.ts'
-import { numbersFrom } from '../../core/index.ts'
+import { numbersFrom, runsOf } from '../../core/index.ts'
 import { holdsCell, rectAround } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -38,17 +38,6 @@ import { isSingle, isSum, readsOnlyOwn, sumsUpOne } from './totals.ts'
 interface Records extends Pick<ListRows, 'first' | 'last'>, Columns {
   /** They may also be the lines of a model: only what is surely shared by records changes. */
   mayBeModel?: boolean
-}
-
-/** Rows that follow one another in a list of rows, as first and last. */
-function runsOf(rows: readonly number[]): [first: number, last: number][] {
-  const runs: [number, number][] = []
-  for (const r of rows) {
-    const run = runs.at(-1)
-    if (run?.[1] === r - 1) run[1] = r
-    else runs.push([r, r])
-  }
-  return runs
 }
 
 /**

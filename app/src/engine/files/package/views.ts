@@ -1,6 +1,6 @@
 // Custom views: named ways of looking at the workbook. Files spread each over the workbook part, every sheet's part
 // and hidden names, and tie them together by a number. Workbooks with tables are saved without them.
-import { absRange, addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
+import { absRange, addr, colToName, MAX_COLS, nameToCol, runsOf } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
 import { escText, kid, kids, tag, type XmlNode } from '../../core/xml.ts'
 import type { AutoFilter, Rect } from '../../types.ts'
@@ -45,19 +45,8 @@ const zName = (guid: string, what: string): string => `Z_${guid.slice(1, -1).rep
 
 // ---- writing ----
 
-/** Numbers in order, those side by side as one run. */
-export function runs(list: readonly number[]): [first: number, last: number][] {
-  const found: [number, number][] = []
-  for (const i of [...new Set(list)].sort((a, b) => a - b)) {
-    const last = found.at(-1)
-    if (last?.[1] === i - 1) last[1] = i
-    else found.push([i, i])
-  }
-  return found
-}
-
 function linesText(sheet: string, list: readonly number[] | undefined, nameOf: (i: number) => string): string {
-  const areas = runs(list ?? []).map(([first, last]) => `${inApostrophes(sheet)}!$${nameOf(first)}:$${nameOf(last)}`)
+  const areas = runsOf(list ?? []).map(([first, last]) => `${inApostrophes(sheet)}!$${nameOf(first)}:$${nameOf(last)}`)
   const text = areas.join(',')
   return text.length < LONGEST_NAME ? text : ''
 }

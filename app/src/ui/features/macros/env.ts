@@ -1,6 +1,6 @@
 // What macros reach of the window. While a macro runs, the window only takes note of what to show: it shows it when the
 // macro lets it breathe.
-import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { MAX_ROWS, runsOf } from '../../../engine/core/index.ts'
 import { readBlock } from '../../../engine/edit/blocks/index.ts'
 import { type FileReply, VbaError } from '../../../engine/macros/language/index.ts'
 import { type Env, ExcelOM } from '../../../engine/macros/objects/index.ts'
@@ -39,13 +39,8 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
 
 /** The cells that a person copied, run by run where rows between them were left out. */
 function areasOf({ range, picked }: NonNullable<App['clip']>): Rect[] {
-  const areas: Rect[] = []
-  for (const row of picked?.rows ?? []) {
-    const r = range.r1 + row
-    const last = areas.at(-1)
-    if (last?.r2 === r - 1) last.r2 = r
-    else areas.push({ ...range, r1: r, r2: r })
-  }
+  const runs = runsOf(picked?.rows ?? [])
+  const areas = runs.map(([first, last]) => ({ ...range, r1: range.r1 + first, r2: range.r1 + last }))
   return areas.length > 0 ? areas : [range]
 }
 

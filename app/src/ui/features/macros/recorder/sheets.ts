@@ -1,12 +1,12 @@
 // What stands around the cells, as macro lines: sheets and their tabs, names, sizes, panes, groups, notes and links.
-import { KC, KR, quoteSheet } from '../../../../engine/core/index.ts'
+import { KC, KR, quoteSheet, runsOf } from '../../../../engine/core/index.ts'
 import { hundredths } from '../../../../engine/macros/objects/measures.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { type DefinedName, nameFormulaAt, nameKey } from '../../../../engine/workbook/names.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import { sheetNamed } from './script.ts'
 import type { RecordedStep } from './step.ts'
-import { colorText, colsText, relativeRange, rowsText, runsOf, textLiteral, trueOrFalse } from './writing.ts'
+import { colorText, colsText, relativeRange, rowsText, textLiteral, trueOrFalse } from './writing.ts'
 
 const MOST_RUNS = 30
 
@@ -123,10 +123,10 @@ function sizeLines(
     return parts.map(part => {
       const cells = step.relative
         ? relativeRange(
-            part.map(({ first, last }) => write.area(first, last)),
+            part.map(([first, last]) => write.area(first, last)),
             step.at.active,
           )
-        : `${write.object}("${part.map(({ first, last }) => write.text(first, last)).join(',')}")`
+        : `${write.object}("${part.map(([first, last]) => write.text(first, last)).join(',')}")`
       return `${cells}.${write.set(size)}`
     })
   })
@@ -182,7 +182,7 @@ export function hidingLines(step: RecordedStep, axis: 'row' | 'col', hide: boole
   const isSelected = (i: number): boolean =>
     at.ranges.some(({ r1, c1, r2, c2 }) => (axis === 'row' ? i >= r1 && i <= r2 : i >= c1 && i <= c2))
   if (shown.every(isSelected)) return selected
-  return runsOf(shown).map(({ first, last }) => {
+  return runsOf(shown).map(([first, last]) => {
     const area =
       axis === 'row' ? { r1: first, c1: 0, r2: last, c2: LAST_COL } : { r1: 0, c1: first, r2: LAST_ROW, c2: last }
     const text = axis === 'row' ? `Rows("${rowsText(first, last)}")` : `Columns("${colsText(first, last)}")`

@@ -46,14 +46,3 @@ export function relativeRange(areas: readonly Readonly<Rect>[], from: Readonly<C
   }
   return `ActiveCell.Offset(${r - from.r}, ${c - from.c}).Range("${addressesOf(moved)}")`
 }
-
-/** Numbers in a row as runs: 1, 2, 3 and 7 are two of them. */
-export function runsOf(numbers: Iterable<number>): { first: number; last: number }[] {
-  const runs: { first: number; last: number }[] = []
-  for (const n of [...numbers].sort((a, b) => a - b)) {
-    const run = runs.at(-1)
-    if (run?.last === n - 1) run.last = n
-    else runs.push({ first: n, last: n })
-  }
-  return runs
-}
