@@ -13,6 +13,21 @@ export function remembering<K extends object, T>(workOut: (about: K) => T): (abo
   }
 }
 
+/** At most this many values are remembered with what was worked out for them. */
+const MOST_VALUES = 50_000
+
+/** The same for texts, numbers and other plain values: columns of files repeat dates and words over and over. */
+export function rememberingValues<K, T>(workOut: (value: K) => T): (value: K) => T {
+  const known = new Map<K, T>()
+  return value => {
+    const before = known.get(value)
+    if (before !== undefined) return before
+    const result = workOut(value)
+    if (known.size < MOST_VALUES) known.set(value, result)
+    return result
+  }
+}
+
 /** At most this many records stay in a list: formulas down a table would add one each without end. */
 const MOST = 8
 

@@ -1,6 +1,6 @@
 // Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are
 // written. What people added to the table comes along: columns beside the query's, total row, formats and filters.
-import { KEY, MAX_ROWS } from '../../core/index.ts'
+import { KEY, MAX_ROWS, rememberingValues } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
@@ -26,7 +26,7 @@ import { sumOfColumns, sumOfRow } from './content-sum.ts'
 import type { Work } from './environment.ts'
 import { dataArea, type LoadPlan } from './load-plan.ts'
 import { countStrayedMarks, type Formats, readFormats } from './marks.ts'
-import { formatOf, hasSeconds, queryErrors, remembered } from './query-values.ts'
+import { formatOf, hasSeconds, queryErrors } from './query-values.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
@@ -166,7 +166,7 @@ function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work
   /** Cells that look otherwise than their column go on showing numbers as it does. */
   const renewed = styles.map((style, c) => {
     const numFmt = style?.numFmt ?? null
-    return remembered((old: Style | undefined) =>
+    return rememberingValues((old: Style | undefined) =>
       old?.numFmt === formats?.usual[c]?.numFmt ? mergeStyle(old, { numFmt }) : old,
     )
   })

@@ -11,6 +11,7 @@ import {
   numToText,
   parseInput,
   parseTime,
+  rememberingValues,
   SECONDS_A_DAY,
 } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
@@ -139,21 +140,6 @@ export function kindOf(value: CellValue | undefined): Kind | null {
   return typeof value === 'boolean' ? 'bool' : null
 }
 
-/** At most this much is remembered with what it was read as. */
-const MOST_KNOWN = 50_000
-
-/** The same function with a memory: columns of files repeat dates and words over and over. */
-export function remembered<From, To>(read: (from: From) => To): (from: From) => To {
-  const known = new Map<From, To>()
-  return from => {
-    const before = known.get(from)
-    if (before !== undefined) return before
-    const result = read(from)
-    if (known.size < MOST_KNOWN) known.set(from, result)
-    return result
-  }
-}
-
 // ---- changing types ----
 
 /** The nearest whole number; halves go to the even one. */
@@ -209,7 +195,7 @@ export function converter(type: ColumnType): (value: CellValue) => CellValue {
   if (type === 'any') return value => value
   if (type === 'text') return toText
   if (type === 'bool') return toBool
-  const read = remembered(type === 'time' ? readTime : readNumber)
+  const read = rememberingValues(type === 'time' ? readTime : readNumber)
   const fit = FITTED[type]
   const isDated = type === 'date' || type === 'datetime'
   return value => {
@@ -254,15 +240,8 @@ export function shown(value: CellValue | undefined, type: ColumnType): string {
 /** The same for many values of a column: formatted numbers are worked out once. */
 export function shower(type: ColumnType): (value: CellValue) => string {
   if (TYPES[type]?.fmt === undefined) return value => shown(value, type)
-  const known = new Map<CellValue, string>()
-  return value => {
-    if (typeof value !== 'number') return shown(value, type)
-    const before = known.get(value)
-    if (before !== undefined) return before
-    const text = shown(value, type)
-    if (known.size < MOST_KNOWN) known.set(value, text)
-    return text
-  }
+  const shownNumber = rememberingValues((value: number) => shown(value, type))
+  return value => (typeof value === 'number' ? shownNumber(value) : shown(value, type))
 }
 
 // ---- comparing ----

@@ -2,7 +2,7 @@
 // and what stands between two totals.
 import { colToName, MAX_COLS, nameOfColumns, nameOfRows } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
-import { remembered } from '../../data/query/query-values.ts'
+import { rememberingValues } from '../../core/remembering.ts'
 import { type List, listAt } from '../../edit/lists/list.ts'
 import { isSingle, isSum, repeats, TOTALS } from '../../edit/lists/totals.ts'
 import { isComparison, someNode } from '../../parser/index.ts'
@@ -115,7 +115,7 @@ function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
     if (sheet.getValue(r, cells.c2) === null) continue
     const formulas = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
     // Many totals of a row may end in the same column.
-    const isRead = remembered((c: number) => formulas.some(other => readsInRow(other, c)))
+    const isRead = rememberingValues((c: number) => formulas.some(other => readsInRow(other, c)))
     for (const total of formulas) {
       const taken = takenBefore(total, inPlainReferences(total), cells)
       if (!taken || isRead(taken.c2 + 1)) continue

@@ -1,13 +1,13 @@
 // How a text writes its numbers and dates: 1.234,5 and 31/12/2024, or 1,234.5 and 12/31/2024. The whole column, or the
 // whole text, tells what a single field doesn't. What it has told once holds for later texts that say nothing of it:
 // 1,500 alone could be either.
-import { parseTime, wholeYear } from '../../../core/index.ts'
+import { parseTime, rememberingValues, wholeYear } from '../../../core/index.ts'
 import { decimalOf, listedWithPoint, tabsIn, withPoint } from '../../../core/text-signs.ts'
 import { PhoneColumns } from '../../../edit/entries/phones.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { parseIso, remembered } from '../query-values.ts'
+import { parseIso } from '../query-values.ts'
 
 type Rows = readonly QueryRow[]
 
@@ -203,7 +203,7 @@ function dateColumns({ cols, rows }: QueryTable, read: ReadDate, least: number):
 
 /** Whether the dates of a table have the day first; undefined where they could be read either way. */
 function isDayFirst(table: QueryTable): boolean | undefined {
-  const read = remembered(dayFirstDate)
+  const read = rememberingValues(dayFirstDate)
   let sure = 0
   for (const c of dateColumns(table, read, 1)) {
     for (const row of table.rows) {
@@ -219,7 +219,7 @@ function isDayFirst(table: QueryTable): boolean | undefined {
 
 /** The table with such dates in the form that everything reads alike. */
 function withDayFirst(table: QueryTable): QueryTable {
-  const read = remembered(dayFirstDate)
+  const read = rememberingValues(dayFirstDate)
   const places = dateColumns(table, read, 0)
   if (places.length === 0) return table
   const rows = table.rows.map(row => {
