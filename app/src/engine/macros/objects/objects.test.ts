@@ -303,6 +303,18 @@ test('lists are sorted, filtered and searched', () => {
       'Range("A1:B3").RemoveDuplicates Array(1, 2), xlNo: ? [A2], IsEmpty([A3])',
       '2 True',
     ],
+    // Who names one cell means the records, as in the window: totals stay below them, and show under a filter.
+    [
+      { ...list, A5: 'Total', B5: '=SUM(B2:B4)' },
+      'Range("A1").Sort Range("B1"), xlDescending, Header:=xlYes: ? [A2], [A5], [B5]: Range("A2").AutoFilter: Range("A2").AutoFilter 1, "fig": ? Rows(4).Hidden, Rows(5).Hidden',
+      'plum Total 40|True False',
+    ],
+    // Records that a filter hides are no duplicates.
+    [
+      { ...list, A5: 'fig', B5: 1, A6: 'plum', B6: 2 },
+      'Range("A1").AutoFilter 2, "<20": Range("A1").RemoveDuplicates 1, xlYes: ActiveSheet.ShowAllData: ? [A2], [A3], [A4], [A5], IsEmpty([A6])',
+      'pear fig plum plum True',
+    ],
   ])
 })
 

@@ -1,16 +1,17 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
 import { isSameText, numbersFrom, serialToDate } from '../../../core/index.ts'
-import { overlaps } from '../../../core/rects.ts'
+import { holdsCell, overlaps } from '../../../core/rects.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { removeRepeatedRows } from '../../../edit/lists/duplicates.ts'
-import { besideTables, detectHeader } from '../../../edit/lists/list.ts'
+import { besideTables, detectHeader, listBesideTables } from '../../../edit/lists/list.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { mergeProblem, sortProblem } from '../../../edit/sort/plan.ts'
 import { recordsOf, type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
+import { tableAt } from '../../../tables/index.ts'
 import type { AutoFilter, CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
-import { currentRegion } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { unseenRows } from '../../../workbook/shown.ts'
 import { resolveText } from '../../../workbook/written-references.ts'
 import {
   type MacroArgs,
@@ -31,10 +32,20 @@ const YES = 1
 const GUESS = 0
 const DESCENDING = 2
 
+/** The list around a cell as the window's commands find it: a table, what is filtered, or records without totals. */
+function listAround(sheet: Sheet, r: number, c: number): Rect | null {
+  const { filter } = sheet
+  const named = tableAt(sheet, r, c) ?? (filter && holdsCell(filter, r, c) ? filter : null)
+  const list = named ?? listBesideTables(sheet, r, c)
+  if (!list) return null
+  const { r1, c1, r2, c2 } = list
+  return { r1, c1, r2: named ? filterBottom(sheet, named) : r2, c2 }
+}
+
 /** The list that a single cell stands in, or the used part of what a range covers. */
 function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
   om.fresh()
-  return (isOneCell ? currentRegion(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
+  return (isOneCell ? listAround(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
 }
 
 /** A filter for a list, which leaves out the tables beside it: they have their own. */
@@ -261,7 +272,10 @@ function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroRes
   const problem = mergeProblem(sheet, area)
   if (problem) throw err1004(problem)
   const records = { ...area, r1: area.r1 + (header ? 1 : 0) }
-  sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : numbersFrom(area.c1, area.c2)))
+  const compared = cols.length > 0 ? cols : numbersFrom(area.c1, area.c2)
+  sheet.wb.later(() => removeRepeatedRows(sheet, records, compared, unseenRows(sheet)))
+  // Rows may have moved to where a filter hides them.
+  if (sheet.filteredRows.size > 0) om.refilter(sheet)
   return range.sub([area]).wrote()
 }
 

@@ -1,11 +1,11 @@
 // Tables, which macros call list objects.
 import { isSameName } from '../../../core/index.ts'
 import { overlaps } from '../../../core/rects.ts'
+import { listBesideTables } from '../../../edit/lists/list.ts'
 import { dissolveTable, makeTable, nameProblem, OVERLAPS, tableProblem } from '../../../edit/tables/making.ts'
 import { resize, switchHeader, switchTotals } from '../../../edit/tables/rows.ts'
 import { tableAt } from '../../../tables/index.ts'
 import type { Rect, Table } from '../../../types.ts'
-import { currentRegion } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
   type MacroArgs,
@@ -196,7 +196,7 @@ function add({ om, sheet }: XListObjects, args: MacroArgs, rt: Runtime): MacroRe
   const area =
     source instanceof XRange
       ? clipToUsed(sheet, source.first)
-      : (currentRegion(sheet, r, c) ?? { r1: r, c1: c, r2: r, c2: c })
+      : (listBesideTables(sheet, r, c) ?? { r1: r, c1: c, r2: r, c2: c })
   const hasHeaders = headers !== NO
   const problem = tableProblem(sheet, area, hasHeaders)
   if (problem) throw err1004(problem)
