@@ -122,12 +122,50 @@ export const adjustAst = (
   count: number,
 ): Node => followEdit(tree, hostSheet, targetSheet, new LineEdit(axis, [{ at, count }]))
 
+/** Where the first and the last row (or column) of a reference are after an edit; null when its cells are gone. */
+type EndsOf = (ref: RefNode, from: number, to: number) => [number, number] | null
+
 /** The same after any insertions or deletions on `targetSheet`. */
-export function followEdit(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
+export function followEdit(
+  tree: Node,
+  hostSheet: string,
+  targetSheet: string,
+  edit: LineEdit,
+  endsOf: EndsOf = (_, from, to) => adjustEnds(from, to, edit),
+): Node {
   const isTaken = takenBy(hostSheet, targetSheet, edit)
-  const isGone = (ref: RefNode): boolean => isTaken(ref) && adjustEnds(ref.r1, ref.r2, edit) === null
+  const isGone = (ref: RefNode): boolean => isTaken(ref) && endsOf(ref, ref.r1, ref.r2) === null
   const left = edit.axis === 'row' && edit.places.some(({ count }) => count < 0) ? withoutGoneParts(tree, isGone) : tree
-  return followRefs(left, isTaken, edit, (_, from, to) => adjustEnds(from, to, edit))
+  return followRefs(left, isTaken, edit, endsOf)
+}
+
+/** The cells for which the formula of a rule holds; it is written for the first one. */
+export interface RuleLines {
+  /** The rows (or columns) where they began and ended, and where they begin now. */
+  readonly first: number
+  readonly last: number
+  readonly now: number
+  /** Whether what all of them read by a reference goes along. */
+  readonly takes: (ref: RefNode) => boolean
+}
+
+/**
+ * The same for the formula of a rule. What is near enough for some of its cells to read others, such as the record
+ * above, stays as far away: what came or went there is beside one of them alone.
+ */
+export function followEditInRule(tree: Node, hostSheet: string, edit: LineEdit, lines: RuleLines): Node {
+  const { first, last, now, takes } = lines
+  return followEdit(tree, hostSheet, hostSheet, edit, (ref, from, to) => {
+    if (!takes(ref)) return [from, to]
+    const fixed = edit.axis === 'row' ? [ref.ar1, ref.ar2] : [ref.ac1, ref.ac2]
+    const ends = adjustEnds(from, to, edit)
+    const [start, end] = [from, to].map((i, at) => {
+      // A range that goes on behind the first cell may be the whole list.
+      const isNear = !fixed[at] && Math.abs(i - first) <= last - first && (i <= first || from === to)
+      return isNear ? i + now - first : ends?.[at]
+    })
+    return start === undefined || end === undefined ? null : [start, end]
+  })
 }
 
 /**
@@ -170,12 +208,7 @@ function takenBy(hostSheet: string, targetSheet: string, edit: LineEdit): (ref: 
   }
 }
 
-function followRefs(
-  tree: Node,
-  isTaken: (ref: RefNode) => boolean,
-  edit: LineEdit,
-  endsOf: (ref: RefNode, from: number, to: number) => [number, number] | null,
-): Node {
+function followRefs(tree: Node, isTaken: (ref: RefNode) => boolean, edit: LineEdit, endsOf: EndsOf): Node {
   const byRow = edit.axis === 'row'
   return mapRefs(tree, ref => {
     if (!isTaken(ref)) return ref

@@ -303,11 +303,16 @@ const seenFrom =
   (tree: Node): Node => {
     const [dr, dc] = [to.r1 - from.r1, to.c1 - from.c1]
     if (dr === 0 || !frame.isInserted) return moveNameAst(tree, dr, dc)
-    // What stands above the new rows is as far away from the first one as it was from the rule's first cell before.
-    const row = (r: number, isFixed: boolean): number => (isFixed || r < from.r1 ? r : r + dr)
-    return mapRefs(tree, ref =>
-      ref.deleted || ref.kind === 'cols' ? ref : { ...ref, r1: row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) },
-    )
+    // What stands above the new rows is as far away from the first one as it was from the rule's first cell before: of
+    // what some cells of the rule read in others, the distance was kept.
+    const isAbove = (r: number): boolean => from.r1 - r > from.r2 - from.r1
+    const row = (r: number, isFixed: boolean): number => (isFixed || isAbove(r) ? r : r + dr)
+    return mapRefs(tree, ref => {
+      if (ref.deleted || ref.kind === 'cols') return ref
+      // What reads all records up to each cell begins with the first one.
+      const isUpToCell = ref.ar1 && !ref.ar2 && ref.r1 === from.r1
+      return { ...ref, r1: isUpToCell ? to.r1 : row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) }
+    })
   }
 
 /** Has the rules of a list's sheet, and what else holds for areas of it, go on over the new records. */

@@ -3,13 +3,13 @@
 import { KC, KEY, KR } from '../core/index.ts'
 import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
-import { isBroken, shiftAst } from '../parser/index.ts'
-import type { AutoFilter, Node, Rect } from '../types.ts'
+import { followEditInRule, shiftAst } from '../parser/index.ts'
+import type { AutoFilter, Node, Rect, RefNode } from '../types.ts'
 import { keepPoints } from './chart-points.ts'
 import { chartReferences } from './chart-references.ts'
 import { chosenAreas } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
-import { BlockMove, followReference, goesAlong, type Movement, type Place } from './movement.ts'
+import { BlockMove, followReference, goesAlong, type Movement, type Place, reachOf } from './movement.ts'
 import { followInObjects } from './object-moves.ts'
 import type { Pivot } from './pivot-records.ts'
 import { isRecord, isRect } from './plain-data.ts'
@@ -144,26 +144,18 @@ export function links(targets: Map<number, string>, movement: Movement, own: She
 
 /**
  * How a rule's formulas read after rows or columns came or went. Their relative references count from the rule's first
- * cell, so when that one is gone they are first written as the first cell that is left sees them. Where that was beside
- * a deleted cell that it read, such as the one above it, what the cells behind it see counts.
+ * cell, so when that one is gone they are first written as the first cell that is left sees them.
  */
-function rebased(shift: Shift, from: Place, first: Readonly<Rect>): (tree: Node) => Node {
-  const to = shift.firstKept(first)
-  const seenBy = (tree: Node, { r, c }: Place): Node =>
-    shift.formula(shiftAst(tree, r - from.r, c - from.c), shift.sheet)
-  /** What the next cell sees, written for the first one. */
-  const seenBehind = (tree: Node): Node | null => {
-    const next = shift.axis === 'row' ? { r: to.r + 1, c: to.c } : { r: to.r, c: to.c + 1 }
-    const [start, now] = [shift.cell(to.r, to.c), shift.cell(next.r, next.c)]
-    if (!start || !now || next.r > first.r2 || next.c > first.c2) return null
-    return shiftAst(seenBy(tree, next), start.r - now.r, start.c - now.c)
-  }
-  return tree => {
-    const own = seenBy(tree, to)
-    if (!isBroken(own)) return own
-    const behind = seenBehind(tree)
-    return behind && !isBroken(behind) ? behind : own
-  }
+function rebased(shift: Shift, from: Place, range: Readonly<Rect>): (tree: Node) => Node {
+  const to = shift.firstKept(range)
+  const now = shift.cell(to.r, to.c) ?? to
+  const left = { ...range, r1: to.r, c1: to.c }
+  const takes = (ref: RefNode): boolean => shift.takes(reachOf(ref, [left]))
+  const lines =
+    shift.axis === 'row'
+      ? { first: to.r, last: range.r2, now: now.r, takes }
+      : { first: to.c, last: range.c2, now: now.c, takes }
+  return tree => followEditInRule(shiftAst(tree, to.r - from.r, to.c - from.c), shift.sheet.name, shift, lines)
 }
 
 export function condFormats(rules: ConditionalFormat[], movement: Movement, own: Sheet): ConditionalFormat[] {

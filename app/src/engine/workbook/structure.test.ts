@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, KEY, parseAddr } from '../core/index.ts'
+import { shiftCells } from '../edit/blocks/index.ts'
 import { Workbook } from '../index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { formulasReading } from './indexing.ts'
@@ -304,6 +305,26 @@ test('a rule that compares each record with the one above it goes on doing so', 
     edit(wb, sheet)
     assert.deepEqual([sheet.condFormats[0]!.formula, sheet.condFormats[0]!.ranges], [formula, [range]], name)
     assert.deepEqual([sheet.validations[0]!.formula, sheet.validations[0]!.range], [formula, range], name)
+  }
+})
+
+test('a rule goes on comparing its cells with those beside them when columns and rows come between two of them', () => {
+  const cases: readonly [rule: string, (wb: Workbook, sheet: Sheet) => void, now: string][] = [
+    ['=C3<>B3', (wb, sheet) => wb.insertCols(sheet, 2, 2), '=E3<>D3'],
+    ['=C3<>B3', (_, sheet) => shiftCells(sheet, rect('C3', 'C9'), 'right', true), '=D3<>C3'],
+    ['=C3<>D3', (wb, sheet) => wb.insertCols(sheet, 3, 1), '=C3<>D3'],
+    ['=$C3=$C4', (wb, sheet) => wb.insertRows(sheet, 3, 1), '=$C3=$C4'],
+    ['=$C3=$C4', (wb, sheet) => wb.deleteRows(sheet, 3, 1), '=$C3=$C4'],
+    // Cells of some records alone take along what none of the others read.
+    ['=$C3="x"', (_, sheet) => shiftCells(sheet, rect('C3', 'C4'), 'right', true), '=$C3="x"'],
+    ['=C3>$B3', (wb, sheet) => wb.insertCols(sheet, 2, 1), '=D3>$B3'],
+  ]
+  for (const [formula, edit, now] of cases) {
+    const { wb, sheet } = workbook({ C3: '1' })
+    sheet.condFormats = [{ type: 'formula', ranges: [rect('C3', 'F9')], formula }]
+    sheet.validations = [{ type: 'custom', range: rect('C3', 'F9'), formula }]
+    edit(wb, sheet)
+    assert.deepEqual([sheet.condFormats[0]!.formula, sheet.validations[0]!.formula], [now, now], formula)
   }
 })
 

@@ -1,17 +1,13 @@
 // Rows and columns that people insert look like their neighbours, and the rules of a list go on over them. New rows
 // below headings, or below the subtotal of another group, are like the record under them. They get formulas in tables
 // and in protected forms alone: elsewhere they are blank, and `passed-over.ts` has the list go on once they are filled.
-import { lowerBound } from '../../core/filled-rows.ts'
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
-import { overlaps, WHOLE_SHEET } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
+import { overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
-import type { Node, Rect } from '../../types.ts'
-import { sheetOf } from '../../workbook/formula-references.ts'
+import type { Rect } from '../../types.ts'
 import { Growth, growAreas, growReaders } from '../../workbook/growing.ts'
 import { setLevel } from '../../workbook/outline.ts'
-import { mapConditionFormulas, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { fillRecords } from '../tables/calculated.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
@@ -164,38 +160,6 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
 }
 
 /**
- * Has rules that begin behind inserted rows go on reading as far above each of their cells as before: their first cell
- * alone is further away now from what stands above the new rows. These may be rows of some cells only, such as a table.
- */
-export function keepDistances(sheet: Sheet, at: number, count: number, cells: Rect = WHOLE_SHEET): void {
-  const asBefore = ({ r1, r2 }: Rect): ((tree: Node) => Node) => {
-    const isNear = (r: number): boolean => r < at && r1 - count - r <= r2 - r1
-    const row = (r: number, isFixed: boolean): number => (!isFixed && isNear(r) ? r + count : r)
-    return tree =>
-      mapRefs(tree, ref =>
-        ref.deleted || ref.kind === 'cols' || sheetOf(ref, sheet) !== sheet || ref.c1 < cells.c1 || ref.c2 > cells.c2
-          ? ref
-          : { ...ref, r1: row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) },
-      )
-  }
-  // Of a rule that reaches beyond these cells only a part has moved.
-  const isWithin = ({ c1, c2 }: Rect): boolean => c1 >= cells.c1 && c2 <= cells.c2
-  const isBehind = ([first, ...others]: readonly Rect[]): boolean =>
-    first !== undefined && first.r1 >= at + count && first.r1 <= cells.r2 && [first, ...others].every(isWithin)
-  for (const rule of sheet.condFormats) if (isBehind(rule.ranges)) mapConditionFormulas(rule, asBefore(rule.ranges[0]!))
-  for (const rule of sheet.validations) if (isBehind([rule.range])) mapValidationFormulas(rule, asBefore(rule.range))
-}
-
-/** Inserts a blank row above each of some, given in order; several above one that is given as often. */
-export function insertRowsAbove(sheet: Sheet, rows: readonly number[]): void {
-  sheet.wb.insertRowsAbove(sheet, rows)
-  for (const r of new Set(rows)) {
-    const before = lowerBound(rows, r)
-    keepDistances(sheet, r + before, lowerBound(rows, r + 1) - before)
-  }
-}
-
-/**
  * Has the rules of lists go on over rows that are about to be inserted among their records: call what it returns once
  * the rows are there.
  */
@@ -204,7 +168,6 @@ export function continuingLists(sheet: Sheet, at: number, count: number, lists =
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   return () => {
     for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
-    keepDistances(sheet, at, count)
   }
 }
 

@@ -16,7 +16,7 @@ import { changeLevels, flattenRows, putSummaries, setLevel } from '../../workboo
 import type { Sheet } from '../../workbook/sheet.ts'
 import { joinInCharts, keepOutOfCharts } from '../charts/without-totals.ts'
 import { joinParts, keepReaders } from '../readers/totals-between.ts'
-import { formatRowsLike, insertRowsAbove } from './inserted.ts'
+import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './list.ts'
 import { subtotalRows } from './totals.ts'
 
@@ -307,7 +307,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const leaveOut = keepReaders(sheet, { ...list, r1: first })
   const places = groups.map(group => group.last + 1)
   if (known === undefined) places.push(r2 + subtotals.length + 1)
-  insertRowsAbove(sheet, places)
+  sheet.wb.insertRowsAbove(sheet, places)
 
   const summing = { sheet, by, columns, number, ownTotals: summedBefore.map(r => r + lowerBound(places, r + 1)) }
   const made = groups.map((group, i) => group.last + 1 + i)

@@ -14,7 +14,6 @@ import { besideIn } from '../blocks/beside.ts'
 import { movePictures } from '../blocks/drawings.ts'
 import { keepMergedInCols, keepMergedInRows, shiftCells } from '../blocks/index.ts'
 import { readPastInLists, takeOut } from '../lists/gone-records.ts'
-import { keepDistances } from '../lists/inserted.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
@@ -65,7 +64,6 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
   else wb.tablesChanged()
   formatRecords(sheet, table, r, count)
   fillRecords(sheet, table, r, count, true)
-  keepDistances(sheet, r, count, way === 'sheet' ? WHOLE_SHEET : table)
 
   const moving = way === 'sheet' ? { ...WHOLE_SHEET, r1: r } : below(table, r)
   return rect => {
@@ -116,7 +114,6 @@ export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
   if (!insert) readPastInLists(sheet, numbersFrom(r1, r2), area)
   shiftCells(sheet, area, 'down', insert)
   if (!insert) return
-  keepDistances(sheet, r1, r2 - r1 + 1, { ...area, r2: MAX_ROWS - 1 })
   for (const table of sheet.tables) {
     if (holdsRecordsOf(table, area)) fillRecords(sheet, table, r1, r2 - r1 + 1, true)
   }

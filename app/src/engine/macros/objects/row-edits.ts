@@ -3,7 +3,6 @@
 // anything for which it matters. Until then the macro counts the rows as if they were made, and single values
 // are read where they still stand.
 import { MAX_ROWS } from '../../core/index.ts'
-import { insertRowsAbove } from '../../edit/lists/inserted.ts'
 import { deleteSheetRows } from '../../edit/tables/records.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -88,7 +87,8 @@ export class RowEdits {
     if (!sheet) return false
     this.sheet = null
     this.rows = []
-    sheet.wb.later(() => (inserts ? insertRowsAbove : deleteSheetRows)(sheet, rows))
+    const { wb } = sheet
+    wb.later(() => (inserts ? wb.insertRowsAbove(sheet, rows) : deleteSheetRows(sheet, rows)))
     if (inserts) for (const [i, r] of rows.entries()) sheet.insertedRows.add(r + i)
     return true
   }

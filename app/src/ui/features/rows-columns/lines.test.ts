@@ -277,6 +277,15 @@ test('such a rule does so beyond the columns of a table that moves whole rows of
   assert.equal(app.sheet.condFormats[0]!.formula, '=$A4<>$A3')
 })
 
+test('a rule that looks for the same entry above each record begins with a new first record', () => {
+  const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
+  app.sheet.condFormats.push({ type: 'formula', ranges: [range(1, 0, 4, 0)], formula: '=COUNTIF(A$2:A2,A2)>1' })
+  app.setSelection(range(1, 0, 1, 0))
+  app.insertRows()
+  const [rule] = app.sheet.condFormats
+  assert.deepEqual([rule!.ranges, rule!.formula], [[range(1, 0, 5, 0)], '=COUNTIF(A$2:A2,A2)>1'])
+})
+
 test('such a rule may name its own sheet', () => {
   const app = appWithRows('Day|Amt', 'a|10', 'a|20', 'b|30', 'c|40')
   const { condFormats, name } = app.sheet

@@ -2,13 +2,7 @@
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../core/index.ts'
 import { areaAt, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
-import {
-  continueTables,
-  continuingLists,
-  formatColsLike,
-  formatRowsLike,
-  keepDistances,
-} from '../../../edit/lists/inserted.ts'
+import { continueTables, continuingLists, formatColsLike, formatRowsLike } from '../../../edit/lists/inserted.ts'
 import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
@@ -99,8 +93,7 @@ function insertLines(sheet: Sheet, byRow: boolean, at: number, count: number, or
   const formatLike = byRow ? formatRowsLike : formatColsLike
   if (origin !== 'none') formatLike(sheet, at, count, origin === 'behind' ? at + count : at - 1)
   if (byRow) continueTables(sheet, at, count)
-  if (continueLists) continueLists()
-  else if (byRow) keepDistances(sheet, at, count)
+  continueLists?.()
 }
 
 /** Moves cells down or to the right to make room at a rectangle. */
