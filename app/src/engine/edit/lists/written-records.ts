@@ -38,6 +38,8 @@ export interface Writing {
   from?: { sheet: Sheet; rect: Rect; isCopied?: boolean }
   /** The first cells of the area go on through the rest of it. */
   isFill?: boolean
+  /** Their rows become columns. */
+  isTransposed?: boolean
   /** They are whole columns, which may have much below that is no record. */
   areCols?: boolean
 }
@@ -88,19 +90,38 @@ function areRecords(table: Table, { sheet, rect }: { sheet: Sheet; rect: Rect },
   return rect.c1 === area.c1 && areTyped(sheet, rect) && [...formulasReading(sheet, rect)].some(isRead)
 }
 
+/** How many rows are blank at the end of what is written into an area once, row by row. */
+function blankAtEnd(area: Rect, { from, isTransposed = false }: Writing): number {
+  if (!from || isTransposed) return 0
+  const { sheet, rect } = from
+  const rows = rect.r2 - rect.r1 + 1
+  if (area.r2 - area.r1 + 1 !== rows) return 0
+  const end = sheet.filledEnd(rect)
+  return end ? rect.r2 - end.r : rows
+}
+
+/** What a table takes in of new records without the blank rows behind them, which are none; null when nothing is left. */
+function withoutBlank(taking: Taking | null, area: Rect, writing: Writing): Taking | null {
+  if (!taking || taking.moves || taking.rows === 0) return taking
+  const rows = Math.max(0, taking.rows - blankAtEnd(area, writing))
+  return rows > 0 || taking.cols > 0 ? { ...taking, rows } : null
+}
+
 /**
  * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are
  * cells of its own, unless whole records go to its end.
  */
-function takingOf(sheet: Sheet, area: Rect, { from, isFill = false, areCols = false }: Writing): Taking | null {
+function takingOf(sheet: Sheet, area: Rect, writing: Writing): Taking | null {
+  const { from, isFill = false, areCols = false } = writing
   const isTable = from && !tableAt(sheet, area.r1, area.c1) && tablesIn(from.sheet, from.rect).length > 0
   if (isTable || areCols) return null
   const asRows = takingRows(sheet, area, { from })
   if (asRows) return asRows
-  const taking = tableTaking(sheet, area, {
+  const found = tableTaking(sheet, area, {
     areRecords: from?.isCopied === true && tableOfRecords(from.sheet, from.rect) !== undefined,
     withTotals: from !== undefined && endsInTotals(from.sheet, from.rect),
   })
+  const taking = withoutBlank(found, area, writing)
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isOverEnd = taking !== null && taking.rows > 0 && (!taking.moves || area.r1 <= dataR2(taking.table))
   const isNew = isMoved && isOverEnd && areRecords(taking.table, from, area)

@@ -190,6 +190,7 @@ export function pasteCopy(
       ? app.writeRecords('Paste', sheet, area, write, {
           ...(!arriving && { from: { sheet: source, rect: clip.range, isCopied: true } }),
           areCols: clip.areCols === true,
+          isTransposed: isTransposed(mode, options),
           repeat: again,
         })
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)

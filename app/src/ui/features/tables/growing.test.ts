@@ -273,6 +273,29 @@ test('a longer table that is copied over another one brings its records, and bes
   assert.deepEqual(tables(), ['$A$1:$B$3', '$D$1:$E$4'])
 })
 
+test('blank rows at the end of what comes into a table are no records', async () => {
+  const cases: [from: string, to: string, isMoved: boolean, table: string][] = [
+    ['E1:F3', 'A4', false, '$A$1:$C$5'],
+    ['E1:F3', 'A4', true, '$A$1:$C$5'],
+    ['E1:F3', 'A2', true, '$A$1:$C$3'],
+    ['E3:F3', 'A4', false, '$A$1:$C$3'],
+    ['E1:G3', 'A4', false, '$A$1:$C$5'],
+  ]
+  for (const [from, to, isMoved, table] of cases) {
+    const app = appWithRows('Item|Qty|Twice||c|3', 'a|1|=B2*2||d|4', 'b|2|=B3*2')
+    app.doCreateTable(rect('A1:C3'), true, null)
+    app.setSelection(rect(from))
+    await (isMoved ? app.cut() : app.copy())
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.equal(absRange(app.sheet.tables[0]!), table, `${from} to ${to}`)
+  }
+  const app = appWithRows('Item|Qty||c|d', 'a|1', 'b|2')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  await copyTo(app, 'D1:E2', 'A4', 'transpose')
+  assert.deepEqual([absRange(app.sheet.tables[0]!), inputsOf(app, 'A4:B5')], ['$A$1:$B$5', ['c|', 'd|']])
+})
+
 test('records of a table come and go whole, beside what stands there', () => {
   const app = appWithRows('Name|Owes|Twice||x', 'Ann|10|||1', 'Bob|20|||2', 'Cem|30|||3', '|', 'below|5')
   app.doCreateTable(rect('A1:C4'), true, null)

@@ -131,7 +131,11 @@ function pasteAreas(
   const isTable = blocks.some(({ tables }) => tables.length > 0) && !tableAt(sheet, target.r1, target.c1)
   const isInPlace = from === sheet && sameRect(rect, target)
   if (isTable || isInPlace || options.op || keepsEntries(mode)) return write({ ...target })
-  const writing = { from: { sheet: from, rect, isCopied: true }, areCols: isWholeCol(target) }
+  const writing = {
+    from: { sheet: from, rect, isCopied: true },
+    areCols: isWholeCol(target),
+    isTransposed: options.transpose === true,
+  }
   return writeRecords(om, sheet, target, writing, write)
 }
 
