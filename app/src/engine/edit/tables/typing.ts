@@ -12,6 +12,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { readsHeadings } from '../lists/shared-formulas.ts'
 import { readsOwnColumn, saysOnlyTotal } from '../lists/totals.ts'
 import { beginsBalance, fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
@@ -118,6 +119,8 @@ function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, 
   const taken = resultFormat(sheet, sheet.getCell(other, c)?.f, { r: other, c })
   for (let row = dataR1(table); row <= dataR2(table); row++) {
     if (row === r) continue
+    // Nothing comes before the first record.
+    if (!sheet.getCell(row, c)?.hasInput && readsHeadings(sheet, { r, tree: formula }, row)) continue
     sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
     const { numFmt: own = null } = sheet.getStyle(row, c)
     if (own !== numFmt && (own === null || own === taken)) sheet.wb.setStyle(sheet, row, c, { numFmt })

@@ -89,6 +89,18 @@ test('typing renames columns, fills them and makes the table grow', () => {
   assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
 })
 
+test('what was used since the record before begins with the second one, whichever cell the formula is typed into', () => {
+  const app = appWithRows('Day|Meter|Used', '1|10', '2|15', '3|22')
+  tableOf(app, 'A1:C4')
+  type(app, 'C3', '=B3-B2')
+  assert.deepEqual(inputsOf(app, 'C2:C4'), ['', '=B3-B2', '=B4-B3'])
+  type(app, 'C4', '=(B4-B3)*2')
+  assert.deepEqual(inputsOf(app, 'C2:C4'), ['', '=(B3-B2)*2', '=(B4-B3)*2'])
+  type(app, 'A5', '4')
+  type(app, 'B5', '30')
+  assert.deepEqual(inputsOf(app, 'C5:C5'), ['=(B5-B4)*2'])
+})
+
 test('who types a formula over one of a column learns that the records above have it, too, and how to leave them', t => {
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
