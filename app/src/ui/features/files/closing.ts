@@ -283,7 +283,15 @@ export function installClosing(app: typeof App): void {
         claimCopy('recovery', this.recoverId)
         await previous.call(this)
         addEventListener('blur', () => void this.keepBehind())
-        const offerSoon = () => whenPointerRests(OFFER_AFTER, () => void this.offerRecovered().catch(() => {}))
+        let isWaiting = false
+        const offerSoon = (): void => {
+          if (isWaiting) return
+          isWaiting = true
+          whenPointerRests(OFFER_AFTER, () => {
+            isWaiting = false
+            void this.offerRecovered().catch(() => {})
+          })
+        }
         offerSoon()
         // A window that crashes leaves the focus to another one.
         addEventListener('focus', offerSoon)
