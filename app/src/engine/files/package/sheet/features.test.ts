@@ -477,6 +477,8 @@ test('what other programs would take for damage is not written, and the person i
   sheet.links = new Map([
     [KEY(1, 0), `https://example.com/${'a'.repeat(3000)}`],
     [KEY(2, 0), 'https://example.com/100%'],
+    // Each of these signs takes three in the file.
+    [KEY(3, 0), `https://example.com/${'%'.repeat(1000)}`],
   ])
   sheet.pageSetup = { footer: '&'.repeat(200), scale: 72.5 }
   sheet.zoom = 82.5
@@ -496,7 +498,8 @@ test('what other programs would take for damage is not written, and the person i
   assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
   assert.match(xml, /zoomScale="83" zoomScaleNormal="83".*<pageSetup [^>]*scale="73"/s)
   assert.match(parts.get('xl/styles.xml')!, /textRotation="33"/)
-  assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
+  const targets = parts.get('xl/worksheets/_rels/sheet1.xml.rels')!.match(/Target="https:[^"]*/g)
+  assert.deepEqual(targets, ['Target="https://example.com/100%25'])
 })
 
 test('rules that name parts of tables read the same cells in files, which have no such names there', async () => {

@@ -17,10 +17,14 @@ function targetOf({ attrs }: XmlNode, rels: Relationships): string | null {
   return place === undefined ? null : `#${place}`
 }
 
-/** Programs take longer addresses, and more links on one sheet, for damage. */
+/** Programs take longer addresses than this in a file, and more links on one sheet, for damage. */
 const LONGEST_ADDRESS = 2079
 const MOST_LINKS = 65_530
 const LOST = 'Some links were left out: files hold addresses of 2,079 characters, and 65,530 links on a sheet.'
+
+/** Whether a link's address is short enough once its signs are written as files need them. */
+const hasRoom = (target: string): boolean =>
+  (target.startsWith('#') ? target : validAddress(target)).length <= LONGEST_ADDRESS
 
 /** Cells of a sheet that links may cover; what comes then stays in its first cell. */
 const MOST_CELLS = 1_000_000
@@ -109,7 +113,7 @@ export const links: SheetFeature = {
     hyperlinks(writing) {
       const { rels, out } = writing
       const { kept, left } = keptLinks(writing)
-      const fitting = left.filter(([, target]) => target.length <= LONGEST_ADDRESS).slice(0, MOST_LINKS - kept.length)
+      const fitting = left.filter(([, target]) => hasRoom(target)).slice(0, MOST_LINKS - kept.length)
       if (fitting.length < left.length) out.options.onLoss?.(LOST)
       const elements = runsOf(fitting).map(({ area, target }) => {
         const ref = encodeRange(area)
