@@ -41,7 +41,8 @@ const GAP = 0.5
 /** Bars closer than this have no lines between them. */
 const NARROWEST = 3
 
-interface Step {
+/** A bar of a waterfall. */
+export interface Step {
   readonly from: number
   readonly to: number
   readonly kind: 'up' | 'down' | 'total'

@@ -2,9 +2,8 @@
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
 import { type ChartData, readChart, titleOf } from '../../../drawing/chart/index.ts'
-import { stepsOf } from '../../../drawing/chart/waterfall.ts'
+import { type Step, stepsOf } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType, OwnValues } from '../../../drawing/records.ts'
-import { totalPlaces } from '../../../edit/charts/changes.ts'
 import { formatValue } from '../../../format/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isRect } from '../../../workbook/plain-data.ts'
@@ -91,7 +90,7 @@ function dataXml(home: Sheet, type: ChartType, series: ChartSeries, i: number): 
   return tag('cx:data', { id: String(i) }, categories + values)
 }
 
-function layoutXml(home: Sheet, chart: Chart): string {
+function layoutXml(chart: Chart, steps: readonly Step[]): string {
   const { type, bins = {}, showMean, quartile } = chart
   const inner = (): string => {
     if (isBinned(type)) {
@@ -111,8 +110,8 @@ function layoutXml(home: Sheet, chart: Chart): string {
       return tag('cx:visibility', shown) + tag('cx:statistics', { quartileMethod: method })
     }
     if (type === 'waterfall') {
-      const places = totalPlaces(chart, home).map(k => tag('cx:idx', { val: String(k) }))
-      return tag('cx:subtotals', {}, places.join(''))
+      const totals = steps.flatMap(({ kind }, i) => (kind === 'total' ? tag('cx:idx', { val: String(i) }) : []))
+      return tag('cx:subtotals', {}, totals.join(''))
     }
     return type === 'treemap' ? tag('cx:parentLabelLayout', { val: 'overlapping' }) : ''
   }
@@ -130,19 +129,25 @@ function nameXml(home: Sheet, { name }: ChartSeries): string {
 const MOST_COLORED = 1000
 
 /** The colours of a waterfall's bars, where these are not the theme's: files have them bar by bar. */
-function stepColorsXml(home: Sheet, chart: Chart): string {
-  const { type, palette, upColor, downColor, totalColor } = chart
-  if (type !== 'waterfall' || (palette === 'theme' && !(upColor || downColor || totalColor))) return ''
-  // Hidden cells are among the values, too.
-  const data = readChart({ ...chart, hiddenCells: true }, home, home.wb.theme)
-  return stepsOf(data)
+function stepColorsXml(chart: Chart, steps: readonly Step[], shown: ChartData['chart']): string {
+  const { palette, upColor, downColor, totalColor } = chart
+  if (palette === 'theme' && !(upColor || downColor || totalColor)) return ''
+  return steps
     .slice(0, MOST_COLORED)
-    .map(({ kind }, i) => tag('cx:dataPt', { idx: String(i) }, tag('cx:spPr', {}, solid(data.chart[kind]))))
+    .map(({ kind }, i) => tag('cx:dataPt', { idx: String(i) }, tag('cx:spPr', {}, solid(shown[kind]))))
     .join('')
 }
 
-function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series: ChartSeries, i: number): string {
+/** What the series of a chart have in common. */
+interface SeriesLook {
+  palette: readonly string[]
+  stepColors: string
+  layout: string
+}
+
+function seriesXml(home: Sheet, chart: Chart, series: ChartSeries, i: number, look: SeriesLook): string {
   const { type, dataLabels } = chart
+  const { palette, stepColors, layout } = look
   const isPlain = type === 'box' || type === 'funnel' || isBinned(type)
   const color = series.color ?? palette[i % palette.length]!
   const labels = tag('cx:visibility', { seriesName: '0', categoryName: '0', value: '1' })
@@ -151,10 +156,10 @@ function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series
     { layoutId: LAYOUTS[type], uniqueId: `{${String(i).padStart(8, '0')}-0001-0000-0000-000000000000}` },
     nameXml(home, series) +
       (isPlain ? tag('cx:spPr', {}, solid(color)) : '') +
-      stepColorsXml(home, chart) +
+      stepColors +
       (dataLabels ? tag('cx:dataLabels', { pos: 'outEnd' }, labels) : '') +
       tag('cx:dataId', { val: String(i) }) +
-      layoutXml(home, chart),
+      layout,
   )
 }
 
@@ -185,7 +190,11 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
   const { type, legend = 'none' } = chart
   const written = type === 'box' ? chart.series : chart.series.slice(0, 1)
   const data = written.map((series, i) => dataXml(home, type, series, i)).join('')
-  const series = written.map((own, i) => seriesXml(home, chart, palette, own, i)).join('')
+  const shown = readChart(chart, home, home.wb.theme)
+  // Hidden cells are among the values, too.
+  const steps = type === 'waterfall' ? stepsOf(readChart({ ...chart, hiddenCells: true }, home, home.wb.theme)) : []
+  const look = { palette, stepColors: stepColorsXml(chart, steps, shown.chart), layout: layoutXml(chart, steps) }
+  const series = written.map((own, i) => seriesXml(home, chart, own, i, look)).join('')
   const line =
     type === 'pareto'
       ? tag(
@@ -194,7 +203,6 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
           tag('cx:axisId', { val: '2' }),
         )
       : ''
-  const shown = readChart(chart, home, home.wb.theme)
   const place = { align: 'ctr', overlay: '0' }
   const title = titleXml(home, chart.title, titleOf(shown) ?? '', { pos: 't', ...place })
   const side = { right: 'r', left: 'l', top: 't', bottom: 'b', none: '' }[legend] ?? 't'
