@@ -362,6 +362,8 @@ interface DrawnObject extends ObjectRecord, OverCells {
   rot?: number
   flipH?: boolean
   flipV?: boolean
+  /** It keeps its proportions when its size changes. */
+  lockAspect?: boolean
   hidden?: boolean
   macro?: string
   /** Where a click on it leads, as links of cells say it, and what the link says of itself. */
@@ -431,7 +433,6 @@ export interface PictureObject extends DrawnObject {
   src: string
   /** The frame shows what is left of the picture; without this, all of it. */
   crop?: Crop
-  lockAspect?: boolean
   rounded?: boolean
   line?: string | null
   lineW?: number

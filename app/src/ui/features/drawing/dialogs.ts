@@ -10,7 +10,7 @@ import { chk, colorField, complain, field, fields, group, num, sel, stack } from
 import { askForText } from '../../window/open-texts.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
-import { inches, isLocked, pixels, resize } from './size-boxes.ts'
+import { inches, pixels, resize } from './size-boxes.ts'
 
 const DASHES: readonly [LineDash | 'solid', string][] = [
   ['solid', 'Solid'],
@@ -54,7 +54,7 @@ const operations = {
     const height = num(inches(first.h), { min: 0, step: 0.1 })
     const width = num(inches(first.w), { min: 0, step: 0.1 })
     const turn = num(Math.round(first.rot ?? 0), { step: 15 })
-    const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
+    const [lock, keeps] = chk('Lock aspect ratio', first.lockAspect === true)
     const placement = sel(PLACEMENTS, placementOf(first))
     const ratio = first.h > 0 ? first.w / first.h : 0
     /** The side that the other one follows; null when each is as it stands there. */
@@ -82,7 +82,7 @@ const operations = {
     const isNew = { h: watched(height), w: watched(width), turn: watched(turn), placement: watched(placement) }
     if (!(await this.dialogs.form('Size and Properties', body, { check: () => isUsable(height) && isUsable(width) })))
       return
-    const wasLocked = isLocked(first)
+    const wasLocked = first.lockAspect === true
     this.objAct('Size', o => {
       // What was not typed keeps its exact pixels; in proportion, each object follows its own.
       for (const [side, box] of [['h', height] as const, ['w', width] as const]) {
@@ -96,8 +96,7 @@ const operations = {
       const chosen = PLACEMENTS.find(([value]) => value === placement.value)?.[0]
       if (isNew.placement() && chosen) o.placement = chosen
       if (keeps.checked === wasLocked) return
-      if (o.kind === 'pic') o.lockAspect = keeps.checked
-      else if (keeps.checked) Object.assign(o, { lockAspect: true })
+      if (keeps.checked || o.kind === 'pic') o.lockAspect = keeps.checked
       else Reflect.deleteProperty(o, 'lockAspect')
     })
   },

@@ -114,8 +114,7 @@ function previewResize(app: App, held: Held, handle: Handle, at: Point, event: M
     const moving = holdOf(app.lineOffer)?.at ?? (event.shiftKey ? straight(fixed, at) : at)
     to = handle === 'p1' ? between(moving, fixed) : between(fixed, moving)
   } else {
-    const isLocked = 'lockAspect' in o && o.lockAspect === true
-    const options = { keep: isLocked !== event.shiftKey, centred: event.ctrlKey || event.metaKey }
+    const options = { keep: (o.lockAspect === true) !== event.shiftKey, centred: event.ctrlKey || event.metaKey }
     to = pulled(start, handle, at, options)
     held.guides = []
     if (start.rot === 0 && !options.keep && !options.centred) {

@@ -13,9 +13,6 @@ export const inches = (pixels: number): number => Math.round((pixels / INCH) * 1
 /** The pixels of a length that was typed in inches. */
 export const pixels = (text: string): number => Math.round(Number(text) * INCH)
 
-/** Whether an object keeps its proportions. */
-export const isLocked = (o: DrawingObject): boolean => 'lockAspect' in o && o.lockAspect === true
-
 /** Gives an object one side's length; the other follows when its proportions are locked. */
 export function resize(o: DrawingObject, side: 'w' | 'h', to: number, inProportion: boolean): void {
   const other = side === 'w' ? 'h' : 'w'
@@ -39,7 +36,7 @@ const operations = {
       const box = num('', { min: 0, step: 0.1, 'aria-label': label })
       box.addEventListener('change', () => {
         const to = pixels(box.value)
-        if (to > 0) this.objAct(label, o => resize(o, side, to, isLocked(o)))
+        if (to > 0) this.objAct(label, o => resize(o, side, to, o.lockAspect === true))
         else this.showObjSize()
       })
       box.addEventListener('keydown', event => {

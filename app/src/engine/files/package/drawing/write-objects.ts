@@ -318,7 +318,7 @@ function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWrit
 function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
   const properties = transformXml(o, box) + outline + fillXml(o, out) + lineXml(o) + effectsXml(o)
-  const locks = 'lockAspect' in o && o.lockAspect === true ? tag('a:spLocks', { noChangeAspect: 1 }) : ''
+  const locks = o.lockAspect ? tag('a:spLocks', { noChangeAspect: 1 }) : ''
   const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }, locks))
   return `<xdr:sp macro="${macroXml(o)}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(out.withText(o))}</xdr:sp>`
 }
