@@ -37,10 +37,8 @@ export interface DialogOptions<T = unknown> {
   onClose?: (result: T | string | null) => void
   /** Leaves the window behind the dialog usable with the mouse. */
   nomask?: boolean
-  /** It comes while the user is typing: what is typed on is kept for after it. */
-  interrupts?: boolean
-  /** The same, but there is no place for it: it is dropped. */
-  refuses?: boolean
+  /** It comes while the user is typing: what is typed on is kept for after it, or dropped where it has no place. */
+  typedOn?: 'kept' | 'dropped'
   /** Leaves it usable altogether: keys are the dialog's only while it has the focus, which F6 takes there and back. */
   beside?: boolean
 }
@@ -62,7 +60,7 @@ export interface FormOptions {
   /** Runs at OK, before the form closes. */
   check?: () => unknown
   /** As for dialogs. */
-  interrupts?: boolean
+  typedOn?: 'kept'
 }
 
 export interface QuestionOptions {
@@ -297,7 +295,7 @@ export class Dialogs {
       mask.remove()
       open.keys.hide()
       removeEventListener('keydown', onKey, true)
-      if (options.refuses) forgetKeptKeys()
+      if (options.typedOn === 'dropped') forgetKeptKeys()
       options.onClose?.(result)
       settle(result)
       // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys
@@ -326,7 +324,7 @@ export class Dialogs {
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
-    const later = options.interrupts || options.refuses ? keepForLater(() => this.app.editor.leaveRefused()) : null
+    const later = options.typedOn ? keepForLater(() => this.app.editor.leaveRefused()) : null
     const aim = later && aimBehind(this.app, mask)
     const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
     let isFocused = false
@@ -360,7 +358,7 @@ export class Dialogs {
       if (this.stack.at(-1) !== open || isBeside(event) || areDialogsBusy()) return
       if (aim && isTypedOn(event)) {
         aim()
-        keepTyped(event, open, options.refuses ? REFUSED : KEPT)
+        keepTyped(event, open, options.typedOn === 'dropped' ? REFUSED : KEPT)
       } else takeKey(event, open)
     }
     makeMovable(box, bar)
@@ -412,12 +410,12 @@ export class Dialogs {
   }
   /** Says why nothing can be typed where the user has begun to: the rest of it must not close the message. */
   refuseTyping(text: string): void {
-    this.modal(TITLE, message(text), undefined, { refuses: true })
+    this.modal(TITLE, message(text), undefined, { typedOn: 'dropped' })
   }
   /** How a message opens: one that comes while the user types must not take what is typed on. */
-  comesBetween(): { interrupts: boolean } {
+  comesBetween(): { typedOn?: 'kept' } {
     const { active, ta, fx } = this.app.editor
-    return { interrupts: active || isNextEntryNear([ta, fx]) }
+    return active || isNextEntryNear([ta, fx]) ? { typedOn: 'kept' } : {}
   }
   /** Tells of something that went wrong in a command, and leaves it in the log. */
   alertFailure(failure: unknown): void {

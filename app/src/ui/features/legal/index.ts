@@ -100,7 +100,7 @@ const operations = {
       buttons,
       // It comes by itself, a moment after the window: the user may be typing. Over a file's cells only what was
       // begun before is meant for them.
-      this.app.start.open ? this.comesBetween() : { interrupts: true },
+      this.app.start.open ? this.comesBetween() : { typedOn: 'kept' },
     ).promise
     if (answer === 'terms' || answer === 'privacy') await this.legal(answer)
   },
