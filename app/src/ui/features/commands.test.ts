@@ -364,7 +364,8 @@ test('tracing again adds the next level, also on other sheets', () => {
   assert.deepEqual(ends('from').sort(), ['Sheet1!A1', 'Sheet1!B1', 'Sheet1!B1', 'Sheet1!C1', 'Two!A1'])
 })
 
-test('cells with errors are visited in turn, and values that break their rule are circled', () => {
+test('cells with errors are visited in turn, and values that break their rule are circled', t => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('=1/0|5', '=NA()|11', 'abc')
   app.selectCell(1, 0)
   app.errorCheck()
@@ -376,11 +377,12 @@ test('cells with errors are visited in turn, and values that break their rule ar
   app.circleInvalid(true)
   assert.deepEqual(app.invalidCircles, [{ r: 1, c: 1 }])
   // They follow the cells, and go with a correction.
-  app.wb.insertRows(app.sheet, 0, 1)
-  app.circleAgain()
+  app.selectCell(0, 0)
+  app.insertRows()
+  t.mock.timers.tick(1000)
   assert.deepEqual(app.invalidCircles, [{ r: 2, c: 1 }])
-  app.wb.setInput(app.sheet, 2, 1, '9')
-  app.circleAgain()
+  type(app, 'B3', '9')
+  t.mock.timers.tick(1000)
   assert.deepEqual(app.invalidCircles, [])
   app.wb.deleteRows(app.sheet, 0, 1)
   app.wb.setStyle(app.sheet, 0, 0, { hidden: true })

@@ -122,6 +122,13 @@ function nextArrows(app: App, kind: Traced, here: SheetRect): TraceArrow[] {
   return []
 }
 
+/** Circles what is invalid now: entries may have been corrected or moved. */
+function circleAgain(app: App): void {
+  const sheet = app.circledSheet === null ? null : app.wb.sheetByUid(app.circledSheet)
+  app.invalidCircles = sheet ? [...cellsAgainstRules(sheet)] : []
+  app.grid.invalidate()
+}
+
 const operations = {
   ...state,
 
@@ -194,14 +201,8 @@ const operations = {
   /** Circles the values of the active sheet that break their rules, or takes the circles away. */
   circleInvalid(this: App, on: boolean): void {
     this.circledSheet = on ? this.sheet.uid : null
-    this.circleAgain()
+    circleAgain(this)
     if (on && this.invalidCircles.length === 0) toast('No invalid data was found.')
-  },
-  /** Circles what is invalid now: entries may have been corrected or moved. */
-  circleAgain(this: App): void {
-    const sheet = this.circledSheet === null ? null : this.wb.sheetByUid(this.circledSheet)
-    this.invalidCircles = sheet ? [...cellsAgainstRules(sheet)] : []
-    this.grid.invalidate()
   },
 }
 type Auditing = typeof operations
@@ -211,9 +212,5 @@ declare module '../../app.ts' {
 
 export function installAuditing(app: typeof App): void {
   extend(app, operations)
-  followPaused(
-    PAUSE,
-    ({ circledSheet }) => circledSheet !== null,
-    each => each.circleAgain(),
-  )
+  followPaused(PAUSE, ({ circledSheet }) => circledSheet !== null, circleAgain)
 }
