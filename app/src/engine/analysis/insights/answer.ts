@@ -1,6 +1,6 @@
 // Answers to questions about a list: one value, or groups with the pivot table that shows the same.
 import { foldCase, MONTH_NAMES, serialToDate } from '../../core/index.ts'
-import { spaced } from '../../core/texts.ts'
+import { counted, spaced } from '../../core/texts.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import {
@@ -317,7 +317,7 @@ function groupsAnswer(query: GroupsQuery): GroupsAnswer {
   const shownOf = (group: Group): string => (isTwice ? longOf(group) : group.label)
   const spec = specOf(query, found, kept)
   const notes = [
-    blank && `${blank.n.toLocaleString('en-US')} ${blank.n === 1 ? 'row has' : 'rows have'} no ${by.name}.`,
+    blank && `${counted(blank.n, 'row has', 'rows have')} no ${by.name}.`,
     next.length > 0 &&
       `${next.length === 1 ? `${shownOf(next[0]!)} has` : `${next.length} others have`} as much as the last one here.`,
     // Pivot tables know no years of months.

@@ -70,7 +70,7 @@ export function leftAsSaved({ sheets }: Workbook): string | null {
   const charts = sheets.reduce((count, sheet) => count + sheet.charts.filter(isAsSaved).length, 0)
   const parts = [
     ...(names.length > 0 ? [`PivotTable${names.length > 1 ? 's' : ''} ${names.join(', ')}`] : []),
-    ...(charts > 0 ? [charts === 1 ? '1 PivotChart' : `${charts} PivotCharts`] : []),
+    ...(charts > 0 ? [counted(charts, 'PivotChart')] : []),
   ]
   return parts.length > 0 ? `Not refreshed, because Quintabel can't lay them out: ${parts.join(' and ')}.` : null
 }

@@ -1,5 +1,6 @@
 // Steps and sources in words, as the formula bar of the query editor and the panes show them.
 
+import { counted } from '../../core/texts.ts'
 import type {
   FilterOp,
   QuerySource,
@@ -32,19 +33,18 @@ function condition(op: FilterOp | undefined, value: string | number = ''): strin
 
 /** Values that are named; of more, only their number is told. */
 const MOST_NAMED = 3
-const countOf = ({ length }: readonly string[]): string => `${length} ${length === 1 ? 'value' : 'values'}`
 
 function filterText({ col, values, except, blanks, op, value, join = 'and', op2, value2 }: StepOf<'filter'>): string {
-  if (values) return `Filtered Rows: ${col} is one of ${countOf(values)}${blanks ? ' or null' : ''}`
+  if (values) return `Filtered Rows: ${col} is one of ${counted(values.length, 'value')}${blanks ? ' or null' : ''}`
   if (except) {
-    const gone = except.length > MOST_NAMED ? [`one of ${countOf(except)}`] : except
+    const gone = except.length > MOST_NAMED ? [`one of ${counted(except.length, 'value')}`] : except
     return `Filtered Rows: ${col} is not ${[...gone, ...(blanks ? [] : ['null'])].join(' or ')}`
   }
   const more = op2 === undefined ? '' : ` ${join} ${condition(op2, value2)}`
   return `Filtered Rows: ${col} ${condition(op, value)}${more}`
 }
 
-const counted = ({ type, n }: { type: StepType; n: number }): string => `${STEP_NAMES[type]}: ${n}`
+const withCount = ({ type, n }: { type: StepType; n: number }): string => `${STEP_NAMES[type]}: ${n}`
 const named = (step: QueryStep & { cols: string[] }): string => `${stepName(step)}: ${list(step.cols)}`
 
 const TEXTS: { readonly [T in StepType]?: (step: StepOf<T>) => string } = {
@@ -55,10 +55,10 @@ const TEXTS: { readonly [T in StepType]?: (step: StepOf<T>) => string } = {
   filter: filterText,
   sort: ({ keys }) =>
     `Sorted Rows: ${list(keys.map(({ col, dir }) => `${col} ${dir === 'desc' ? 'descending' : 'ascending'}`))}`,
-  removeTop: counted,
-  removeBottom: counted,
-  keepTop: counted,
-  keepBottom: counted,
+  removeTop: withCount,
+  removeBottom: withCount,
+  keepTop: withCount,
+  keepBottom: withCount,
   removeDup: ({ cols }) => `Removed Duplicates in ${listOrAll(cols)}`,
   keepDup: ({ cols }) => `Kept Duplicates in ${listOrAll(cols)}`,
   removeErrors: ({ cols }) => `Removed Errors in ${listOrAll(cols)}`,

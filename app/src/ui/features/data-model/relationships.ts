@@ -1,5 +1,6 @@
 // Relationships between the tables of the data model: the list of them, making one, and having them found.
 import { isSameName } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import {
   addRelationship,
   DaxError,
@@ -102,7 +103,7 @@ const operations = {
         return
       }
       addFound(this, found)
-      toast(`${found.length} ${found.length === 1 ? 'relationship' : 'relationships'} found and made.`)
+      toast(`${counted(found.length, 'relationship')} found and made.`)
       redraw()
     }
     const buttons = el(
@@ -173,8 +174,8 @@ const operations = {
       return
     }
     addFound(this, found)
-    const count = `${found.length} ${found.length === 1 ? 'relationship' : 'relationships'}`
-    await this.dialogs.alert(`Quintabel made ${count}:\n\n${found.map(endsText).join('\n')}`, title)
+    const made = `Quintabel made ${counted(found.length, 'relationship')}:`
+    await this.dialogs.alert(`${made}\n\n${found.map(endsText).join('\n')}`, title)
   },
 
   /** Has a relationship carry filters or not. Of those between two tables only one does. */

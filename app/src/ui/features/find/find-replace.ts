@@ -1,6 +1,7 @@
 // The Find and Replace dialog. It leaves the window usable, and what was searched for last is there again the
 // next time.
 import { addr } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import {
@@ -128,7 +129,7 @@ const operations = {
       else {
         // After a paste or a fill, people don't think of what is still selected.
         const beside = app.isLeftBeside(asked) ? ` ${ONLY_SELECTED}` : ''
-        void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.${note}${beside}`)
+        void this.alert(`All done. We made ${counted(count, 'replacement')}.${note}${beside}`)
       }
     }
     const search = (act: (asked: FindOptions) => void) => (): false => {

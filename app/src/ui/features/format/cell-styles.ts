@@ -1,7 +1,7 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
 
 import { isSameName } from '../../../engine/core/index.ts'
-import { messageOf } from '../../../engine/core/texts.ts'
+import { counted, messageOf } from '../../../engine/core/texts.ts'
 import { NORMAL } from '../../../engine/styles/cell-styles.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
@@ -21,7 +21,6 @@ const MOST_NAMES = 5
 const stylesOf = ({ props }: App['wb']): NamedStyle[] => [...(props.customStyles ?? [])]
 
 const sameName = (a: NamedStyle, b: NamedStyle): boolean => isSameName(a.name, b.name)
-const plural = (count: number): string => (count === 1 ? '' : 's')
 
 function question(clashes: readonly NamedStyle[]): string {
   const count = clashes.length === 1 ? 'a style' : `${clashes.length} styles`
@@ -93,7 +92,7 @@ const operations = {
     })
     if (!done) return
     const news = added > 0 ? ` (${added} new)` : ''
-    toast(`Merged ${theirs.length} style${plural(theirs.length)}${news}. They're under Home > Cell Styles > Custom.`)
+    toast(`Merged ${counted(theirs.length, 'style')}${news}. They're under Home > Cell Styles > Custom.`)
   },
   /** Puts a colour first in the palettes' list of recent ones. */
   rememberColor(this: App, color: string | null): void {

@@ -1,6 +1,7 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine/core/index.ts'
 import { contains, overlaps } from '../../../engine/core/rects.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { removeRepeatedRows, repeatedEntries } from '../../../engine/edit/lists/duplicates.ts'
@@ -28,8 +29,6 @@ interface TextToColumnsOptions extends SplitOptions {
 
 const NO_ROOM = 'The columns would reach beyond the end of the sheet. Choose another destination.'
 const hasMerges = ({ merges }: Sheet, area: Rect): boolean => merges.some(merge => overlaps(merge, area))
-
-const plural = (count: number): string => (count === 1 ? '' : 's')
 
 /** The text of a cell that is split. That of a moment is its date and its time, whatever its format leaves out. */
 export function textToSplit(sheet: Sheet, r: number, c: number): string {
@@ -69,7 +68,7 @@ const operations = {
     const told =
       removed === 0
         ? 'No duplicate values found.'
-        : `${removed} duplicate value${plural(removed)} found and removed; ${kept} unique value${plural(kept)} remain.`
+        : `${counted(removed, 'duplicate value')} found and removed; ${counted(kept, 'unique value')} remain.`
     const alike = repeatedEntries(sheet, { ...block, r2: block.r2 - removed }, cols, unseenRows(sheet))
     const notes = [removed > 0 && leavesEntries && STAYED, alike > 0 && onlyFormulasDiffer(alike)]
     void dialogs.alert([told, ...notes.filter(Boolean)].join('\n\n'), 'Quintabel')

@@ -1,5 +1,6 @@
 // Create Names from Selection: the labels on the edges of the selected cells name the rows and columns beside them.
 import { absRange, numbersFrom, quoteSheet, toStr } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { defineNames, type NameEntry, validName } from '../../../engine/workbook/names.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -104,7 +105,7 @@ const operations = {
     const count = app.act('Create Names', WORKBOOK, define)
     if (count === undefined) return
     const leftOut = others.length > 0 ? ` Left out: ${list(others)}.` : ''
-    toast(`${count || 0} ${count === 1 ? 'name' : 'names'} created.${leftOut}`)
+    toast(`${counted(count || 0, 'name')} created.${leftOut}`)
     app.tellOthersLeft()
   },
 }

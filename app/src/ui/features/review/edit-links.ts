@@ -1,5 +1,6 @@
 // Edit Links: the other workbooks that this one takes values from, to read again, to find elsewhere or to forget.
 
+import { counted } from '../../../engine/core/texts.ts'
 import type { Change } from '../../../engine/edit/obstacles.ts'
 import {
   breakLink,
@@ -24,20 +25,18 @@ const ABOUT =
 const BREAKING =
   "Breaking links keeps the values the cells show now and forgets where they came from. This can't be undone with Edit Links.\n\nBreak the link?"
 
-const cellsOf = (count: number): string => `${count} cell${count === 1 ? '' : 's'}`
-
 /** What became of the cells, for the list of links and in a sentence. */
 function outcomeOf({ updated, all, missing }: LinkUpdate, target: string): { status: string; notice: string } {
   const time = new Date()
   const at = `${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
   const file = fileNameOf(target)
   if (updated === all)
-    return { status: `Updated ${at}`, notice: `Updated ${cellsOf(all)} from ${file} as it was last saved.` }
+    return { status: `Updated ${at}`, notice: `Updated ${counted(all, 'cell')} from ${file} as it was last saved.` }
   const names = missing.map(name => `"${name}"`).join(', ')
   const reason = names ? `${file} has no sheet ${names}` : "their formulas can't be worked out here"
   return {
-    status: names ? `No sheet ${names}` : `${updated} of ${cellsOf(all)} ${at}`,
-    notice: `Updated ${updated} of ${cellsOf(all)} from ${file} as it was last saved. The others keep their saved values: ${reason}.`,
+    status: names ? `No sheet ${names}` : `${updated} of ${counted(all, 'cell')} ${at}`,
+    notice: `Updated ${updated} of ${counted(all, 'cell')} from ${file} as it was last saved. The others keep their saved values: ${reason}.`,
   }
 }
 

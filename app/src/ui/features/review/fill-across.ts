@@ -1,4 +1,5 @@
 // Fill Across Worksheets: copies the selected cells to the same place on other sheets.
+import { counted } from '../../../engine/core/texts.ts'
 import { type PasteMode, pasteBlock } from '../../../engine/edit/blocks/index.ts'
 import type { Change } from '../../../engine/edit/obstacles.ts'
 import { showsData } from '../../../engine/edit/room.ts'
@@ -69,7 +70,7 @@ const operations = {
     const isFilled = this.act('Fill Across Worksheets', scope, () => {
       for (const target of targets) pasteBlock(sheet, block, target, block.r1, block.c1, mode)
     })
-    if (isFilled) toast(`Filled ${targets.length} ${targets.length === 1 ? 'sheet' : 'sheets'}.`)
+    if (isFilled) toast(`Filled ${counted(targets.length, 'sheet')}.`)
   },
 }
 type FillingAcross = typeof operations

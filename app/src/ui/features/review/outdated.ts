@@ -1,6 +1,7 @@
 // Formulas that can't be worked out here keep the results that they had. When a cell changes that one of them reads, a
 // notice says so at once: the old result would pass for the new one.
 import { addr, quoteSheet } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import { isKept, keptFormula } from '../../../engine/parser/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -38,7 +39,7 @@ function beginning(app: App, cells: readonly Cell[]): string | null {
   const others = cells.length - 1
   return others === 0
     ? `${name} still shows its old result`
-    : `${name} and ${others} more cell${others === 1 ? '' : 's'} still show their old results`
+    : `${name} and ${counted(others, 'more cell')} still show their old results`
 }
 
 function tell(app: App, cells: readonly Cell[]): void {

@@ -1,6 +1,7 @@
 // The dialogs around tracked changes: turning tracking on, listing changes, deciding on them one by one, and sharing.
 
 import { addr } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import {
   hasProtectionPassword,
   isProtectionPassword,
@@ -55,7 +56,7 @@ function setTracking(app: App, label: string, { on, ...more }: Sharing): boolean
 async function mayEmpty(app: App): Promise<boolean> {
   const { length } = changesOf(app.wb)
   if (length === 0) return true
-  const question = `${LOSES_LIST} It has ${length} ${length === 1 ? 'entry' : 'entries'}.\n\nTurn it off?`
+  const question = `${LOSES_LIST} It has ${counted(length, 'entry', 'entries')}.\n\nTurn it off?`
   return app.dialogs.confirm(question, 'Track Changes', 'Turn Off')
 }
 
@@ -75,8 +76,8 @@ function decideAll(app: App, label: string, decide: Decide): number {
 }
 
 const tellStayed = (count: number): void => {
-  if (count > 0)
-    toast(`${count} cell${count === 1 ? ' stays as it is' : 's stay as they are'}: changed since, or locked.`, 5000)
+  const stayed = counted(count, 'cell stays as it is', 'cells stay as they are')
+  if (count > 0) toast(`${stayed}: changed since, or locked.`, 5000)
 }
 
 const shown = (text: string | null): string => text ?? '<blank>'

@@ -1,4 +1,5 @@
 // Translations of cells by a language model on this computer, and the languages that people choose.
+import { counted } from '../../../engine/core/texts.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { button, field, fields, remark, sel, stack } from '../../widgets/dialogs.ts'
@@ -157,8 +158,7 @@ function insertTranslations(app: App, uid: number, sources: readonly Source[], i
     for (const { r, c, text } of same) app.wb.setValue(sheet, r, c, text)
   })
   if (!isDone) return
-  const cells = `${same.length} cell${same.length === 1 ? '' : 's'}`
-  toastOfChange(`Replaced ${cells} with the translation. Undo puts the originals back.`, 3200)
+  toastOfChange(`Replaced ${counted(same.length, 'cell')} with the translation. Undo puts the originals back.`, 3200)
 }
 
 /** Shows the selected texts in the open pane. */

@@ -1,5 +1,7 @@
 // Maps of countries or US states, coloured by the values beside their names.
+
 import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import type { Drawn } from '../../../engine/drawing/records.ts'
 import { mapRows, matchRegions, type RegionMatch } from '../../../engine/drawing/rich/index.ts'
 import { HIGHEST, LOWEST } from '../../../engine/drawing/rich/maps/draw.ts'
@@ -22,11 +24,10 @@ function leftOut({ region, unmatched, missing, repeated }: RegionMatch): string 
   const strange = unmatched.filter(name => !missing.includes(name))
   const parts = [
     strange.length > 0 &&
-      `${strange.length} name${strange.length > 1 ? 's' : ''} didn't match a ${region === 'us' ? 'state' : 'country'}: ${some(strange)}`,
-    missing.length > 0 &&
-      `${missing.length} name${missing.length > 1 ? "s aren't" : " isn't"} on this map: ${some(missing)}`,
+      `${counted(strange.length, 'name')} didn't match a ${region === 'us' ? 'state' : 'country'}: ${some(strange)}`,
+    missing.length > 0 && `${counted(missing.length, "name isn't", "names aren't")} on this map: ${some(missing)}`,
     repeated.length > 0 &&
-      `${repeated.length} name${repeated.length > 1 ? 's are' : ' is'} in the list more than once. The map shows the last value: ${some(repeated)}`,
+      `${counted(repeated.length, 'name is', 'names are')} in the list more than once. The map shows the last value: ${some(repeated)}`,
   ].filter(part => part !== false)
   return parts.length > 0 ? parts.join('. ') : null
 }

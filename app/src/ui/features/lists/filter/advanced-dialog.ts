@@ -1,6 +1,6 @@
 // The advanced filter as a command: the list is filtered where it is, or what it would show is copied elsewhere.
 import { MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
-import { messageOf } from '../../../../engine/core/texts.ts'
+import { counted, messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
 import { readValues, writeValues } from '../../../../engine/edit/blocks/block-values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
@@ -85,7 +85,7 @@ async function copyRecords(app: App, list: SheetRect, rows: readonly number[], t
     widenForNumbers(app, sheet, block)
   }
   if (!app.act('Advanced Filter', scope, copy)) return
-  toast(`${rows.length} ${rows.length === 1 ? 'record' : 'records'} copied.`)
+  toast(`${counted(rows.length, 'record')} copied.`)
 }
 
 const operations = {
