@@ -4,7 +4,7 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { numbersFrom, runsOf } from '../../core/index.ts'
 import { holdsCell, rectAround } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
+import { mapRefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
@@ -150,6 +150,31 @@ function asRepeated(
   return typeof value === 'number' ? { t: 'num', v: value } : null
 }
 
+/** Whether a formula takes a share of what it reads in a row, or a multiple, as the tax on an amount does. */
+const takesShare = (tree: Node, r: number): boolean =>
+  someNode(tree, node => {
+    const isOperand = (part: Node): boolean => part.t === 'ref' && rowRead(part) === r
+    return node.t === 'bin' && '*/^'.includes(node.op) && (isOperand(node.a) || isOperand(node.b))
+  })
+
+/**
+ * Whether one of only two records surely goes on from the other one, though no third one says so. A balance reads the
+ * same cells beside it as the other one does, or that has a typed amount; what was used between two readings of a meter
+ * has nothing to begin with. Tables have no lines of a model.
+ */
+function goesOnFromOther(sheet: Sheet, { r, tree }: Known, other: number, c: number, records: Records): boolean {
+  const { first, last, mayBeModel } = records
+  const end = isTotalRow(sheet, last, records) ? last - 1 : last
+  if (end !== first + 1 || Math.min(r, other) !== first || Math.max(r, other) !== end) return false
+  if (!mayBeModel || isPlace(sheet, { tree, r, c }, { r1: first, r2: end })) return true
+  const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
+  const opening = sheet.getCell(other, c)
+  if (!beside || takesShare(tree, other)) return false
+  if (!opening?.hasInput) return read === beside
+  if (read !== String(c)) return false
+  return opening.f ? columnsRead(opening.f, other).join() === beside : typeof opening.value === 'number'
+}
+
 /** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */
 function without(
   sheet: Sheet,
@@ -167,7 +192,7 @@ function without(
   const cell = sheet.getCell(own.r, c)
   const isTotal = cell !== undefined && (sumsUpOne(cell) || repeatsAmount(sheet, cell, near))
   if (isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
-  const known = sharedFormula(sheet, list, c)
+  const known = sharedFormula(sheet, list, c) ?? (goesOnFromOther(sheet, own, near, c, records) ? own : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined

@@ -186,6 +186,14 @@ export function detectHeader(sheet: Sheet, area: Rect): boolean {
   return verdict(sheet, area) ?? (!goesOnAbove(sheet, area) && isTextHeader(sheet, area))
 }
 
+/** Whether some cells are a single row of typed texts: the headings of a list that has no records yet. */
+export function areOnlyHeadings(sheet: Sheet, area: Rect): boolean {
+  const values = area.r1 === area.r2 ? sheet.iterValues(area) : []
+  return (
+    values.length > 0 && values.every(([r, c, value]) => typeof value === 'string' && !sheet.getCell(r, c)?.isFormula)
+  )
+}
+
 // ---- several rows ----
 
 /** The rows on top of some cells that aren't records. */

@@ -5,7 +5,7 @@ import { Workbook } from '../../index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { columnValues } from '../filter/column-values.ts'
 import { sortedRows } from '../sort/order.ts'
-import { detectHeader, gapBelow, hasLabels, listAt, listBottom, totalsAmong } from './list.ts'
+import { areOnlyHeadings, detectHeader, gapBelow, hasLabels, listAt, listBottom, totalsAmong } from './list.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
 function sheetOf(rows: readonly string[]): Sheet {
@@ -56,6 +56,17 @@ test('a list has headers when a column says so and none speaks against it', () =
     const columns = rows[0]!.split('|').length
     const area = { r1: 0, c1: 0, r2: rows.length - 1, c2: columns - 1 }
     assert.equal(detectHeader(sheetOf(rows), area), hasHeaders, rows.join(' / '))
+  }
+  // Before the first record all texts are headings.
+  const alone: [row: string, areHeadings: boolean][] = [
+    ['Item|Price', true],
+    ['Name', true],
+    ['Pen|5', false],
+    ['Pen|=A1', false],
+    ['', false],
+  ]
+  for (const [row, areHeadings] of alone) {
+    assert.equal(areOnlyHeadings(sheetOf([row]), { r1: 0, c1: 0, r2: 0, c2: 1 }), areHeadings, row)
   }
   // Records that are selected below others.
   const selected = { r1: 1, c1: 0, r2: 3, c2: 1 }

@@ -10,7 +10,7 @@ import { headingsIn, verdict } from './headings.ts'
 import { withoutSums } from './sums-beside.ts'
 import { isTotalRow, tellsOfRecords, totalGoingOn } from './totals.ts'
 
-export { detectHeader, hasLabels } from './headings.ts'
+export { areOnlyHeadings, detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
 
 /** The headers of a list and its records. What stands above and below is no part of it. */

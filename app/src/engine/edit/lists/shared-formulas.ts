@@ -305,7 +305,7 @@ export function readsSomeoneElse(sheet: Sheet, known: Known, rows: ListRows, r: 
  * Whether a shared formula would read the headings from a row, where the others go on from a number: before the first
  * reading of a meter nothing was used, and a mean of three days begins with the third.
  */
-export const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
+const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
   refsOf(tree).some(({ kind, deleted, sheet: other, ar1, r1, c1 }) => {
     if (kind === 'cols' || deleted || other !== undefined || ar1 || r1 >= r) return false
     const above = r1 + at - r

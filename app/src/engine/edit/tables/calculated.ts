@@ -35,18 +35,25 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
   return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
 }
 
-/** Whether the second of two records goes on from the first one, as a balance does: there it would read the heading. */
-export function beginsBalance(sheet: Sheet, table: Table, i: number): boolean {
-  const [first, last, c] = [dataR1(table), dataR2(table), table.c1 + i]
-  const second = last === first + 1 && formulaIn(sheet, first, c) && formulaIn(sheet, last, c)
+/** Whether a second record goes on from the first one, as a balance does, whatever that one begins with. */
+function goesOnFromFirst(sheet: Sheet, first: number, c: number): boolean {
+  const second = formulaIn(sheet, first + 1, c)
   return !!second && goesOnFrom(second, first)
 }
 
-/** Whether the records of a table calculate alike in a column, from the first one on. */
+/** Whether the second of two records goes on from the first one, as a balance does: there it would read the heading. */
+export function beginsBalance(sheet: Sheet, table: Table, i: number): boolean {
+  const first = dataR1(table)
+  return dataR2(table) === first + 1 && goesOnFromFirst(sheet, first, table.c1 + i)
+}
+
+/** Whether the records of a table calculate alike in a column, from the first one on; an only one speaks for all. */
 export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean {
-  const [known, r] = [columnFormula(sheet, table, i), dataR1(table)]
-  const tree = known && formulaIn(sheet, r, table.c1 + i)
-  return !!tree && isAlike(known, { r, tree })
+  const { first, last } = allOf(sheet, table)
+  const tree = formulaIn(sheet, first, table.c1 + i)
+  if (!tree || first === last) return !!tree
+  const known = columnFormula(sheet, table, i)
+  return known !== null && isAlike(known, { r: first, tree })
 }
 
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
@@ -102,9 +109,12 @@ export function emptyRecord(sheet: Sheet, table: Table, r: number, formulas: rea
 export function fillRecords(sheet: Sheet, table: Table, r: number, count: number, isInserted = false): void {
   const [first, last] = [dataR1(table), dataR2(table)]
   const rows = { at: r, count, first, last, c1: table.c1, c2: table.c2, isInserted, isTable: true }
-  const isSecond = last - first + 1 - count === 1
+  const others = last - first + 1 - count
+  const isThird = others === 2 && r === first + 2
   for (const [i, { calc }] of table.columns.entries()) {
-    continueFormula(sheet, rows, table.c1 + i, calc === true || isSecond)
+    const c = table.c1 + i
+    const isKnown = calc === true || others === 1 || (isThird && goesOnFromFirst(sheet, first, c))
+    continueFormula(sheet, rows, c, isKnown)
   }
 }
 

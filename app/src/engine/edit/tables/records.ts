@@ -160,7 +160,6 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
     const [first, last] = [dataR1(table), dataR2(table)]
     if (table.header && isGone(table.r1)) return undefined
     for (let r = first; r <= last; r++) if (!isGone(r)) return undefined
-    const formulas = openingFormulas(sheet, table)
     if (table.totals) switchTotals(sheet, table)
     let next = last + 1
     while (next < MAX_ROWS && isGone(next)) next++
@@ -168,6 +167,8 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
     const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
     if (next === MAX_ROWS || isTaken) return undefined
     sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
+    // What reads all records reads that row by now, and goes on doing so without the others.
+    const formulas = openingFormulas(sheet, table)
     for (let c = table.c1; c <= table.c2; c++) {
       const style = sheet.getCell(last, c)?.style
       if (style) sheet.wb.setStyleObj(sheet, next, c, style)

@@ -148,8 +148,10 @@ export function switchTotals(sheet: Sheet, table: Table): void {
     // Days add up to nothing.
     const isAmount = ([r, c, value]: readonly [number, number, unknown]): boolean =>
       typeof value === 'number' && !showsDays(sheet.getStyle(r, c).numFmt)
+    const values = sheet.iterValues(last)
     if (columns.length > 1) columns[0]!.label = 'Total'
-    columns.at(-1)!.total = sheet.iterValues(last).some(isAmount) ? 'sum' : 'count'
+    // Before the first record a sum is expected: a count of amounts that come later would pass for it.
+    columns.at(-1)!.total = values.length === 0 || values.some(isAmount) ? 'sum' : 'count'
   }
   wb.tablesChanged()
   for (const [i, column] of columns.entries()) {

@@ -2,7 +2,8 @@
 // brings the formulas back, and one right below or beside a table makes it grow.
 import { isErr, KEY } from '../../core/index.ts'
 import { areaOf } from '../../core/rects.ts'
-import { parse, print, shiftAst } from '../../parser/index.ts'
+import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
+import { parse, print, shiftAst, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -12,9 +13,9 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { readsHeadings } from '../lists/shared-formulas.ts'
+import { goesOnFrom } from '../lists/shared-formulas.ts'
 import { readsOwnColumn, saysOnlyTotal } from '../lists/totals.ts'
-import { beginsBalance, fillRecords } from './calculated.ts'
+import { fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -105,22 +106,35 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
   return true
 }
 
+/**
+ * Whether a record begins otherwise than a formula goes on that was typed below it: a balance has nothing to go on from
+ * there, and what was used since the last reading of a meter would read the headings.
+ */
+function beginsOtherwise(sheet: Sheet, table: Table, row: number, { r, c, f }: Cell): boolean {
+  const first = dataR1(table)
+  const readsAbove = (node: Node): boolean =>
+    node.t === 'ref' && !node.deleted && node.kind !== 'cols' && !node.ar1 && node.r1 + row - r < first
+  if (row >= r || !f || !someNode(f, readsAbove)) return false
+  const own = sheet.getCell(row, c)?.f
+  if (own && goesOnFrom(f, r - 1) && !goesOnFrom(own, row - 1)) return true
+  const result = finalize(evaluate(shiftAst(f, row - r, 0), new CellContext(sheet.wb, sheet, row, c)))
+  return isErr(result) && !isErr(sheet.getValue(r, c))
+}
+
 /** Fills the column of a formula that was typed, unless the column holds something else. */
 function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, r: number, c: number): void {
-  const formula = sheet.getCell(r, c)?.f
+  const cell = sheet.getCell(r, c)
+  const formula = cell?.f
   if (!formula || !holdsOnly(sheet, table, c, r, prev ?? inFirstRow(table, r, formula), true)) return
   // Only now does it know the table around it.
   adoptFormat(sheet, r, c)
   table.columns[i]!.calc = true
-  if (r === dataR2(table) && beginsBalance(sheet, table, i)) return
   const { numFmt = null } = sheet.getStyle(r, c)
   const other = dataR1(table) === r ? r + 1 : dataR1(table)
   /** The format that the others have from the formula before. */
   const taken = resultFormat(sheet, sheet.getCell(other, c)?.f, { r: other, c })
   for (let row = dataR1(table); row <= dataR2(table); row++) {
-    if (row === r) continue
-    // Nothing comes before the first record.
-    if (!sheet.getCell(row, c)?.hasInput && readsHeadings(sheet, { r, tree: formula }, row)) continue
+    if (row === r || beginsOtherwise(sheet, table, row, cell)) continue
     sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
     const { numFmt: own = null } = sheet.getStyle(row, c)
     if (own !== numFmt && (own === null || own === taken)) sheet.wb.setStyle(sheet, row, c, { numFmt })

@@ -490,6 +490,24 @@ test('the total of a chapter that loses its only record is not that of the chapt
   }
 })
 
+test('the second of only two records begins the list when the first one is deleted', () => {
+  const cases: [rows: string[], left: string][] = [
+    [['Day|In|Out|Left', '1|9|2|=B2-C2', '2|5|1|=D2+B3-C3'], '2|5|1|=B2-C2'],
+    [['Day|In|Out|Left', '1|9|2|=B2-C2', '2|5|1|=D2+B3-C3', 'Total|=SUM(B2:B3)'], '2|5|1|=B2-C2'],
+    [['Day|In|Out|Left', '1|||100', '2|5|1|=D2+B3-C3'], '2|5|1|=100+B2-C2'],
+    [['Day|Meter|Used|', '1|900||', '2|950|=B3-B2|'], '2|950||'],
+    // Lines of a model have each their own.
+    [['Line|Amount||', 'Sales|900||', 'Tax|=B2*0.2||'], 'Tax|=#REF!*0.2||'],
+    [['Line|Amount|Rate|', 'Sales|=C2*7|5|', 'Tax|=B2*C3|2|'], 'Tax|=#REF!*C2|2|'],
+  ]
+  for (const [rows, left] of cases) {
+    const app = appWithRows(...rows)
+    app.selectRows(1)
+    app.deleteRows()
+    assert.deepEqual(inputsIn(app, 'A2:D2'), [left])
+  }
+})
+
 test('records that repeat a price keep it when the one goes where it was typed', () => {
   const app = appWithRows('Item|Price', 'a|2.5', 'b|=B2', 'c|3', 'd|=B4', 'e|=B5', 'f|=B6')
   app.selectCell(3, 0)

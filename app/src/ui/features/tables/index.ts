@@ -1,7 +1,7 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange, isSameName } from '../../../engine/core/index.ts'
 import { areaOf, overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { detectHeader, type List, listAt } from '../../../engine/edit/lists/list.ts'
+import { areOnlyHeadings, detectHeader, type List, listAt } from '../../../engine/edit/lists/list.ts'
 import { subtotalRows, totalsAmong } from '../../../engine/edit/lists/totals.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
@@ -102,10 +102,8 @@ const operations = {
     const region = isOneCell(this) ? list : this.clipRange(this.range)
     const area = region ?? { r1: r, c1: c, r2: r, c2: c }
     const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
-    const [headers, hasHeaders] = chk(
-      'My table has headers',
-      list?.hasHeader ?? (region !== null && detectHeader(this.sheet, region)),
-    )
+    const isNamed = areOnlyHeadings(this.sheet, area) || (list?.hasHeader ?? detectHeader(this.sheet, area))
+    const [headers, hasHeaders] = chk('My table has headers', isNamed)
     let made: Table | true = true
     const check = (): boolean => {
       const rect = parseRange(rangeBox.value)

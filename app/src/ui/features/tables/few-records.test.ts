@@ -1,0 +1,136 @@
+// Tables begin with headings alone, and lose most of their records at the end of a year: with one or two of them they
+// calculate as they do with ten.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { numbersFrom } from '../../../engine/core/index.ts'
+import type { App } from '../../app.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+
+const LAST = 11
+
+function type(app: App, r: number, c: number, text: string): void {
+  assert.ok(app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text))
+}
+const valuesOf = (app: App, area: string): unknown[] =>
+  Array.from(app.sheet.iterValues(rect(area)), ([, , value]) => value)
+
+/** Headings and some records, as a table. */
+function tableOf(count: number): App {
+  const app = appWithRows('Day|In|Out|More', ...numbersFrom(1, count).map(i => `${i}|${i + 5}|${i}`))
+  app.doCreateTable(rect(`A1:D${count + 1}`), true, null)
+  return app
+}
+
+/** What the last column calculates in a row of the sheet, of records down to another one. */
+const COLUMNS: { readonly [name: string]: (r: number, last: number) => string } = {
+  balance: r => (r === 2 ? '=B2-C2' : `=D${r - 1}+B${r}-C${r}`),
+  'opening balance': r => (r === 2 ? '100' : `=D${r - 1}+B${r}-C${r}`),
+  'change since the record before': r => (r === 2 ? '' : `=B${r}-B${r - 1}`),
+  'share of all': (r, last) => `=B${r}/SUM(B$2:B$${last})`,
+}
+
+/** Types records into the rows up to the last one, and formulas where the first two lack theirs. */
+function addRecords(app: App, from: number, formula: (r: number, last: number) => string): void {
+  for (const r of numbersFrom(from, LAST)) {
+    for (const [c, text] of [`${r}`, `${r + 4}`, `${r - 1}`].entries()) type(app, r, c, text)
+    const own = formula(r, r)
+    if (r < 4 && own !== '' && inputsOf(app, `D${r}`)[0] !== own) type(app, r, 3, own)
+  }
+}
+
+for (const [name, formula] of Object.entries(COLUMNS)) {
+  const expected = numbersFrom(2, LAST).map(r => formula(r, LAST))
+
+  test(`a table that begins with few records calculates as one of ten does: ${name}`, () => {
+    for (const count of [0, 1, 2, 3]) {
+      const app = tableOf(count)
+      for (const r of numbersFrom(2, count + 1)) {
+        const own = formula(r, count + 1)
+        if (inputsOf(app, `D${r}`)[0] !== own) type(app, r, 3, own)
+      }
+      addRecords(app, count + 2, formula)
+      assert.deepEqual(inputsOf(app, `D2:D${LAST}`), expected, `${count} records`)
+    }
+  })
+
+  test(`so does one that lost its first records, or all of them: ${name}`, () => {
+    for (const left of [0, 1, 2, 3]) {
+      const app = tableOf(10)
+      for (const r of numbersFrom(2, LAST)) app.wb.setInput(app.sheet, r - 1, 3, formula(r, LAST))
+      for (let count = 10; count > left; count--) {
+        app.selectRows(1)
+        app.deleteRows()
+      }
+      addRecords(app, left + 2, formula)
+      const values = valuesOf(app, `D3:D${LAST}`)
+      assert.ok(
+        values.length === LAST - 2 && values.every(value => typeof value === 'number'),
+        `${left} left: ${values}`,
+      )
+      assert.deepEqual(inputsOf(app, `D3:D${LAST}`), expected.slice(1), `${left} left`)
+    }
+  })
+}
+
+test('a formula that goes on from the record above fills its column, but for records with nothing to go on from', () => {
+  const cases: [typed: [r: number, formula: string][], first: string, second: string][] = [
+    [
+      [
+        [2, '=B2-C2'],
+        [3, '=D2+B3-C3'],
+      ],
+      '=B2-C2',
+      '=D2+B3-C3',
+    ],
+    [[[3, '=B3-B2']], '', '=B3-B2'],
+    [[[5, '=B5-B4']], '', '=B3-B2'],
+    // These can read the headings.
+    [[[3, '=N(D2)+B3']], '=N(D1)+B2', '=N(D2)+B3'],
+    [
+      [
+        [3, '=N(D2)+B3'],
+        [4, '=N(D3)+B4*2'],
+      ],
+      '=N(D1)+B2*2',
+      '=N(D2)+B3*2',
+    ],
+  ]
+  for (const [typed, first, second] of cases) {
+    const app = tableOf(6)
+    for (const [r, formula] of typed) type(app, r, 3, formula)
+    assert.deepEqual(inputsOf(app, 'D2:D3'), [first, second])
+    assert.ok(
+      valuesOf(app, 'D2:D7').every(value => typeof value === 'number'),
+      second,
+    )
+  }
+})
+
+test('a record that was emptied has its formulas again when it is typed anew, also where the table began with one', () => {
+  const app = appWithRows('Item|Qty|Twice', 'a|1|=B2*2')
+  app.doCreateTable(rect('A1:C2'), true, null)
+  type(app, 3, 1, '2')
+  app.setSelection(rect('A3:C3'))
+  app.clearContents()
+  type(app, 3, 1, '4')
+  assert.deepEqual(inputsOf(app, 'C2:C3'), ['=B2*2', '=B3*2'])
+})
+
+test('a table that loses all rows at once reads nothing below it', () => {
+  const app = tableOf(4)
+  type(app, 2, 3, '=B2/SUM(B$2:B$5)')
+  app.wb.setInput(app.sheet, 7, 1, '=SUM(B2:B5)')
+  app.selectRows(1)
+  app.selectRows(4, true)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'D2'), ['=B2/SUM(B$2:B$2)'])
+  type(app, 2, 1, '4')
+  assert.deepEqual(valuesOf(app, 'B2:D4'), [4, 1, 4])
+})
+
+test('the total row of a table without records adds up those to come', () => {
+  const app = tableOf(0)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  assert.deepEqual(inputsOf(app, 'A3:D3'), ['Total|||=SUBTOTAL(109,[More])'])
+})
