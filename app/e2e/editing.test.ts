@@ -645,3 +645,24 @@ test('what is typed while a command lasts comes afterwards, whole', async () => 
   assert.deepEqual(await page.evaluate(() => stored[0]?.slice(0, 3)), [5, 8, '12'])
   assert.equal(await page.evaluate(() => app.sheet.getValue(6, 4)), 5)
 })
+
+test('a tab and a cell that are pressed while a command lasts are both selected', async () => {
+  const at = await middleOf('C4')
+  const tab = await page.locator('#sheetTabs [role=tab]', { hasText: 'Data 2' }).boundingBox()
+  await page.evaluate(
+    places => {
+      app.ribbon.exec('insertRows')
+      const cover = document.querySelector('.cover')!
+      for (const [x, y] of places) {
+        const press = { clientX: x, clientY: y, bubbles: true }
+        for (const type of ['pointerdown', 'pointerup']) cover.dispatchEvent(new PointerEvent(type, press))
+      }
+    },
+    [
+      [tab!.x + 9, tab!.y + 9],
+      [at.x, at.y],
+    ] as const,
+  )
+  await page.waitForFunction(() => app.sheet.name === 'Data 2' && app.sel.active.r === 3)
+  assert.deepEqual(await page.evaluate(() => app.range), { r1: 3, c1: 2, r2: 3, c2: 2 })
+})

@@ -1,6 +1,7 @@
 // The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
 // and lets dialogs through, which may ask something in between.
 import type { CellPos } from '../../engine/workbook/selection.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { doAgain } from './again.ts'
 import { areKeysKept, doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
@@ -83,41 +84,74 @@ export const areDialogsBusy = (): boolean => coversOfDialogs > 0
 /** Seeing that the window is covered takes longer than this many milliseconds. */
 const UNSEEN = 500
 
+/** The tabs of the sheets. */
+const TABS = '#sheetTabs'
+
+/** The sheet whose tab was pressed last under a cover: another record with each press, once its sheet shows. */
+let chosen: { sheet: Sheet } | null = null
+
+/** Has a tab, a button or a field that is pressed under a cover pressed afterwards. */
+function keepClick(app: App, event: MouseEvent, below: Element): void {
+  for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
+  if (!below.closest(TABS)) return
+  doAfterKeptKeys(() => {
+    chosen = { sheet: app.sheet }
+  })
+}
+
+/** Has the cells that are pressed and dragged over under a cover selected afterwards. */
+function keepCells(app: App, event: MouseEvent, start: CellPos): void {
+  const { grid, sheet } = app
+  const before = chosen
+  /** The cell that the mouse meant; null on a sheet that the work shows by itself. */
+  const meant = (mouse: MouseEvent, cell: CellPos): CellPos | null => {
+    if (app.sheet === sheet) return cell
+    return chosen !== before && chosen?.sheet === app.sheet ? grid.cellUnder(mouse) : null
+  }
+  const select = (mouse: MouseEvent, cell: CellPos, extending: boolean): void =>
+    doAfterKeptKeys(() => {
+      const at = meant(mouse, cell)
+      if (!at) return
+      // A formula that was begun meanwhile takes the cell as its next reference.
+      if (app.editor.canPoint()) {
+        app.editor.pointTo(at, extending)
+        return
+      }
+      if (!app.editor.commit()) return
+      grid.canvas.focus()
+      app.selectCell(at.r, at.c, extending)
+    })
+  select(event, start, event.shiftKey)
+  const ended = new AbortController()
+  const { signal } = ended
+  addEventListener('pointercancel', () => ended.abort(), { signal })
+  addEventListener(
+    'pointerup',
+    up => {
+      ended.abort()
+      const end = grid.cellUnder(up)
+      if (!end || (end.r === start.r && end.c === start.c)) return
+      select(up, end, true)
+      // The cover may be gone by then.
+      void pressKeptKeys()
+    },
+    { signal },
+  )
+}
+
 /**
  * Has the cell or sheet that is pressed under a cover selected afterwards, so that what is typed next goes there. A
  * user who goes on working, or can't have seen the cover yet, means all else, too.
  */
 function keepPress(app: App, event: MouseEvent, goesOn: boolean): void {
-  const { grid, sheet } = app
-  const at = grid.cellUnder(event)
-  if (!at) {
-    const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !element.closest('.cover'))
-    // The right button presses nothing.
-    if (!below || event.button !== 0 || !(goesOn || below.closest('#sheetTabs'))) return
-    for (const type of ['mousedown', 'mouseup', 'click']) doAfterKeptKeys(() => doAgain(event, below, type))
+  const cell = app.grid.cellUnder(event)
+  if (cell) {
+    keepCells(app, event, cell)
     return
   }
-  const select = ({ r, c }: CellPos, extending: boolean): void =>
-    doAfterKeptKeys(() => {
-      if (app.sheet !== sheet) return
-      // A formula that was begun meanwhile takes the cell as its next reference.
-      if (app.editor.canPoint()) {
-        app.editor.pointTo({ r, c }, extending)
-        return
-      }
-      if (!app.editor.commit()) return
-      grid.canvas.focus()
-      app.selectCell(r, c, extending)
-    })
-  select(at, event.shiftKey)
-  const release = (up: MouseEvent): void => {
-    const end = grid.cellUnder(up)
-    if (!end || (end.r === at.r && end.c === at.c)) return
-    select(end, true)
-    // The cover may be gone by then.
-    void pressKeptKeys()
-  }
-  addEventListener('pointerup', release, { once: true })
+  const below = document.elementsFromPoint(event.clientX, event.clientY).find(element => !element.closest('.cover'))
+  // The right button presses nothing.
+  if (below && event.button === 0 && (goesOn || below.closest(TABS))) keepClick(app, event, below)
 }
 
 function showCover(app: App, text: string, cancel?: () => void, after = 0, look: CoverLook = {}): Cover {
