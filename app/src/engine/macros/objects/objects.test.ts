@@ -309,6 +309,17 @@ test('lists are sorted, filtered and searched', () => {
       'Range("A1").Sort Range("B1"), xlDescending, Header:=xlYes: ? [A2], [A5], [B5]: Range("A2").AutoFilter: Range("A2").AutoFilter 1, "fig": ? Rows(4).Hidden, Rows(5).Hidden',
       'plum Total 40|True False',
     ],
+    [
+      { ...list, A5: 'Total', B5: '=SUM(B2:B4)' },
+      'Range("A1").CurrentRegion.Sort Range("B1"), xlDescending, Header:=xlYes: ? [A2], [A5]: Range("A1:B5").AutoFilter 1, "fig": ? Rows(5).Hidden',
+      'plum Total|False',
+    ],
+    // Conditional formats and print areas go on over records that macros add, as over those that are typed.
+    [
+      list,
+      'Range("B2:B4").FormatConditions.Add xlCellValue, xlGreater, 9: Range("A5:B5") = Array("kiwi", 3): Cells(6, 1) = "lime": Cells(6, 2) = 30: ? Cells.FormatConditions(1).AppliesTo.Address',
+      '$B$2:$B$6',
+    ],
     // Records that a filter hides are no duplicates.
     [
       { ...list, A5: 'fig', B5: 1, A6: 'plum', B6: 2 },

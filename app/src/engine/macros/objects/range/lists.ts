@@ -3,13 +3,13 @@ import { isSameText, numbersFrom, serialToDate } from '../../../core/index.ts'
 import { holdsCell, overlaps } from '../../../core/rects.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { removeRepeatedRows } from '../../../edit/lists/duplicates.ts'
-import { besideTables, detectHeader, listBesideTables } from '../../../edit/lists/list.ts'
+import { besideTables, detectHeader, listBesideTables, listIn } from '../../../edit/lists/list.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { mergeProblem, sortProblem } from '../../../edit/sort/plan.ts'
 import { recordsOf, type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
 import { tableAt } from '../../../tables/index.ts'
-import type { AutoFilter, CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
+import type { AutoFilter, CustomCriterion, FilterCriterion, Rect, Table } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { unseenRows } from '../../../workbook/shown.ts'
 import { resolveText } from '../../../workbook/written-references.ts'
@@ -48,11 +48,19 @@ function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
   return (isOneCell ? listAround(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
 }
 
+/** The part of some cells above the totals at their end: these stay where they are, as in the window. */
+function aboveTotals(sheet: Sheet, area: Rect): Rect {
+  const isTotals = ({ totals, r2, c1, c2 }: Table): boolean =>
+    totals && r2 === area.r2 && c1 <= area.c2 && c2 >= area.c1
+  const r2 = sheet.tables.some(isTotals) ? area.r2 - 1 : listIn(sheet, area).r2
+  return { ...area, r2: Math.max(area.r1, r2) }
+}
+
 /** A filter for a list, which leaves out the tables beside it: they have their own. */
 function newFilter(range: XRange): AutoFilter {
   const { sheet, first } = range
   const isInTable = sheet.wb.tableAt(sheet, first.r1, first.c1) !== null
-  const area = isInTable ? null : besideTables(sheet, listOf(range), { r: first.r1, c: first.c1 })
+  const area = isInTable ? null : besideTables(sheet, aboveTotals(sheet, listOf(range)), { r: first.r1, c: first.c1 })
   if (!area) throw err1004('AutoFilter method of Range class failed')
   return { ...area, criteria: {} }
 }
@@ -63,9 +71,13 @@ export const hasHeader = (sheet: Sheet, area: Rect, header: number): boolean =>
 
 // ---- sorting ----
 
-/** Sorts a rectangle. Rows that a filter hides stay where they are. Tell of the change afterwards. */
-export function sortArea(om: ExcelOM, sheet: Sheet, area: Rect, keys: readonly SortKey[], options: SortOptions): void {
+/**
+ * Sorts a rectangle. Rows that a filter hides stay where they are, and so do totals at its end. Tell of the change
+ * afterwards.
+ */
+export function sortArea(om: ExcelOM, sheet: Sheet, given: Rect, keys: readonly SortKey[], options: SortOptions): void {
   om.fresh()
+  const area = options.byColumns ? given : aboveTotals(sheet, given)
   const isMerged = sheet.merges.some(merged => overlaps(merged, area))
   const by = keys.flatMap(({ col }) => col ?? [])
   const problem = options.byColumns

@@ -1,5 +1,7 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
 import { areaOf, ERR, KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { continuingRules } from '../../../edit/lists/continued-rules.ts'
+import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { formatValue } from '../../../format/index.ts'
 import { fromR1C1, toR1C1 } from '../../../parser/r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
@@ -146,7 +148,7 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
   const plain = given instanceof VArray ? given : scalar(given, rt)
   const value = typeof plain === 'string' && plain.startsWith('=') ? range.om.local(plain) : plain
   const [home] = areas
-  for (const area of areas) {
+  const write = (area: Readonly<Rect>): void => {
     if (value instanceof VArray) writeArray(sheet, area, value, kind, rt)
     else if (kind === 'r1c1' && typeof value === 'string') {
       // Read for the last cell: what lies above or left of it may be off the sheet for the first one.
@@ -155,6 +157,7 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
       fillValue(sheet, area, fromR1C1(value, r, c, true), { r1: r, c1: c, r2: r, c2: c }, rt)
     } else fillValue(sheet, area, value, home!, rt)
   }
+  for (const area of areas) writeBetween(sheet, area, () => continuingRules(sheet, area, () => write(area)))
   return range.entered()
 }
 
