@@ -124,6 +124,15 @@ function pasteSpecial(kind: string, op?: string, skipBlanks = false, transpose =
 
 const FILLS = { down: 'Down', up: 'Up', right: 'Right', left: 'Left' } as const
 
+function fillLines(step: RecordedStep): string[] {
+  const direction = step.asked.get('fillDir')?.[0] ?? 'down'
+  const chosen = step.at.ranges.at(-1)!
+  const [target = chosen] = step.rects
+  // Hidden rows at the beginning are no source: the cells say where that is.
+  const isMoved = step.sheet.filteredRows.size > 0 && target.r1 !== chosen.r1
+  return [`${isMoved ? step.cells(target) : step.current}.Fill${FILLS[direction]}`]
+}
+
 function dragLines(step: RecordedStep): string[] | null {
   const [source, , ctrl] = step.asked.get('fillDrag') ?? []
   const [target] = step.rects
@@ -294,7 +303,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Delete Table Columns': tablePartLines('ListColumns', false),
     Paste: pasteLines,
     'Format Painter': () => pasteSpecial('xlPasteFormats'),
-    Fill: ({ asked, current }) => [`${current}.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
+    Fill: fillLines,
     'Auto Fill': dragLines,
     AutoSum: totalLines,
     'Move Cells': moveLines,

@@ -18,7 +18,9 @@ function assigned(sheet: Sheet, r: number, c: number): string | null {
   const { formula, value } = cell
   const input = String(cell.input ?? '')
   if (formula) return `.FormulaR1C1 = ${textLiteral(toR1C1(input, r, c))}`
-  if (typeof value === 'number') return `.Value = ${value}`
+  // A date, a price or a percentage brings its format when it is written as it came.
+  const isPlain = typeof value === 'number' && (input === '' || Number(input) === value)
+  if (typeof value === 'number') return isPlain ? `.Value = ${value}` : `.FormulaR1C1 = ${textLiteral(input)}`
   if (typeof value === 'boolean') return `.Value = ${trueOrFalse(value)}`
   return input === '' ? null : `.Value = ${textLiteral(input)}`
 }

@@ -2,7 +2,7 @@
 import { contains, isWholeCol, overlaps, sameRect } from '../../../../engine/core/rects.ts'
 import { type FilterTarget, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
-import { dataR1 } from '../../../../engine/tables/index.ts'
+import { dataR1, dataR2, tableAt } from '../../../../engine/tables/index.ts'
 import type { CustomCriterion, FilterCriterion, Rect, Table } from '../../../../engine/types.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
 import { isFixed } from './script.ts'
@@ -38,6 +38,15 @@ function listText(step: RecordedStep, area: Rect): string {
   return `${start}.Resize(${[rows, columns].join(', ').replace(/, $/, '')})`
 }
 
+/** The same for records that stay in their list: a table may have blank ones, where the block around it would end. */
+function recordsText(step: RecordedStep, area: Rect): string {
+  const table = tableAt(step.sheet, area.r1, area.c1)
+  // Without its duplicates it has become shorter.
+  const isWhole = table?.header && area.r2 >= dataR2(table) && sameRect({ ...table, r2: area.r2 }, area)
+  if (!isWhole) return listText(step, area)
+  return `${step.relative ? 'ActiveCell.ListObject' : tableNamed(table.name)}.Range`
+}
+
 // ---- sorting ----
 
 const MOST_KEYS = 3
@@ -46,10 +55,10 @@ const NOT_SORTED = "' Sort (Quintabel couldn't record its settings)"
 /** A sort by at most three columns. */
 function sortLine(step: RecordedStep, range: Rect, keys: readonly SortKey[], more: string): string {
   const { r1: r } = range
-  const list = listText(step, range)
+  const list = recordsText(step, range)
   const parts = keys.map(({ col: c = 0, dir = 1 }, i) => {
     // Counted from the active cell, the first row is another one each time.
-    const isCounted = step.relative && list.startsWith('ActiveCell.CurrentRegion')
+    const isCounted = step.relative && list.startsWith('ActiveCell.')
     const key = isCounted ? `${list}.Cells(1, ${c - range.c1 + 1})` : step.cells({ r1: r, c1: c, r2: r, c2: c })
     return `Key${i + 1}:=${key}, Order${i + 1}:=${dir < 0 ? 'xlDescending' : 'xlAscending'}`
   })
@@ -81,7 +90,7 @@ export function duplicateLines(step: RecordedStep): string[] | null {
   const [only, ...others] = cols.map(c => c - c1 + 1)
   const columns = others.length > 0 ? `Array(${[only, ...others].join(', ')})` : only
   return [
-    `${listText(step, { r1, c1, r2, c2 })}.RemoveDuplicates Columns:=${columns}, Header:=${header ? 'xlYes' : 'xlNo'}`,
+    `${recordsText(step, { r1, c1, r2, c2 })}.RemoveDuplicates Columns:=${columns}, Header:=${header ? 'xlYes' : 'xlNo'}`,
   ]
 }
 

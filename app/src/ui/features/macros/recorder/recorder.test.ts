@@ -127,6 +127,44 @@ const CASES: readonly (readonly [
     ['Range("E3:F4").Merge', 'Selection.UnMerge'],
   ],
   [
+    'a table with a blank record is sorted whole',
+    [
+      app => select(app, 'A2'),
+      app => app.doCreateTable(parseRange('A1:C5')!, true, null),
+      app => select(app, 'A3:C3'),
+      app => app.clearContents(),
+      app => select(app, 'C2'),
+      app => app.sortQuick(1),
+    ],
+    ['ActiveSheet.ListObjects("Table1").Range.Sort Key1:=Range("C1"), Order1:=xlAscending, Header:=xlYes'],
+  ],
+  [
+    'a balance goes on from the record that was inserted above it',
+    [
+      app => type(app, 'D2', '=C2'),
+      app => type(app, 'D3', '=D2+C3'),
+      app => select(app, 'D3:D5'),
+      app => app.fillDir('down'),
+      app => select(app, 'A4'),
+      app => app.insertRows(),
+      app => type(app, 'C4', '7'),
+      app => type(app, 'D4', '=D3+C4'),
+    ],
+  ],
+  [
+    'days and prices from another program are no bare numbers',
+    [
+      app => app.api.clipWrite({ text: '2027-05-09\t$3.50\t12%\t4', html: '', own: '' }),
+      app => select(app, 'E1'),
+      app => app.paste(),
+    ],
+    ['Range("H1").Value = 4'],
+  ],
+  [
+    'what a filter hides is not filled down',
+    [app => select(app, 'B3'), app => app.filterBySelected(), app => select(app, 'C2:C5'), app => app.fillDir('down')],
+  ],
+  [
     'formats that end up different are written for the cells that got them',
     [
       app => select(app, 'A2:A3'),
