@@ -8,6 +8,7 @@ import { literalValue } from '../workbook/input.ts'
 import { type CellContent, contentOfCell, type Overwriting } from '../workbook/overwritten.ts'
 import type { TrackedChange, TrackRecord } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { freshSheetName } from '../workbook/sheets.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 
 const DAY = 24 * 60 * 60 * 1000
@@ -227,7 +228,7 @@ function historySheet(wb: Workbook): Sheet {
   const before = wb.getSheet(HISTORY)
   const isOwn = before && !before.protection && before.getValue(0, 0) === COLUMNS[0]
   if (!before || (!isOwn && before.usedBounds().r2 >= 0)) {
-    return wb.addSheet(before ? wb.uniqueSheetName(HISTORY) : HISTORY)
+    return wb.addSheet(freshSheetName(wb, HISTORY))
   }
   for (const { r, c } of [...before.cells.values()]) wb.setValue(before, r, c, null, { recalc: false })
   return before

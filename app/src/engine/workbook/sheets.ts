@@ -46,18 +46,31 @@ export const asSheetName = (text: string, sign: string): string =>
     .replace(/\p{Cs}$/u, '')
     .replace(/^\s*'[\s']*|[\s']*'\s*$/g, '')
 
-/** The base with the first free number after the count of sheets. */
-export function uniqueSheetName(wb: Workbook, base: string): string {
+/** The name of a sheet that gets none of its own: "Sheet" with the first free number after the count of sheets. */
+export function uniqueSheetName(wb: Workbook): string {
   let n = wb.sheets.length + 1
-  while (wb.getSheet(base + n)) n++
-  return base + n
+  while (wb.getSheet(`Sheet${n}`)) n++
+  return `Sheet${n}`
 }
 
-/** The base while no sheet has that name, else the base, a blank and the first free number from 2 on. */
-export function freshSheetName(wb: Workbook, base: string): string {
-  let name = base.slice(0, MAX_NAME)
-  for (let n = 2; wb.getSheet(name); n++) name = `${base.slice(0, MAX_NAME - 1 - String(n).length)} ${n}`
-  return name
+/** What stands behind the name of a sheet that can't have it alone. */
+type Numbering = (n: number) => string
+const withBlank: Numbering = n => ` ${n}`
+export const inBrackets: Numbering = n => ` (${n})`
+
+/** The base with the first number from 2 on that is free, cut to fit. */
+function numberedName(wb: Workbook, base: string, numbering: Numbering): string {
+  for (let n = 2; ; n++) {
+    const number = numbering(n)
+    const name = base.slice(0, MAX_NAME - number.length) + number
+    if (!wb.getSheet(name)) return name
+  }
+}
+
+/** The base while no sheet has that name, else with the first free number from 2 on. */
+export function freshSheetName(wb: Workbook, base: string, numbering = withBlank): string {
+  const name = base.slice(0, MAX_NAME)
+  return wb.getSheet(name) ? numberedName(wb, base, numbering) : name
 }
 
 /** What cells without a format look like in a workbook: added sheets and cleared cells look the same. */
@@ -77,7 +90,7 @@ function emptySheet(wb: Workbook, name: string): Sheet {
 }
 
 export function addSheet(wb: Workbook, name: string | undefined, index: number): Sheet {
-  const wanted = name || uniqueSheetName(wb, 'Sheet')
+  const wanted = name || uniqueSheetName(wb)
   if (wb.getSheet(wanted)) throw new Error('A sheet with that name already exists.')
   const sheet = emptySheet(wb, wanted)
   wb.sheets.splice(index, 0, sheet)
@@ -200,18 +213,9 @@ export function moveSheet(wb: Workbook, sheet: Sheet, index: number): void {
   wb.recalc()
 }
 
-/** The name of a copy: the sheet's own with the first free number behind it, cut to fit. */
-function copyName(wb: Workbook, name: string): string {
-  const base = name.replace(/ \(\d+\)$/, '')
-  for (let n = 2; ; n++) {
-    const suffix = ` (${n})`
-    const candidate = base.slice(0, MAX_NAME - suffix.length) + suffix
-    if (!wb.getSheet(candidate)) return candidate
-  }
-}
-
 function loadCopy(wb: Workbook, sheet: Sheet, index: number): Sheet {
-  const data: SheetData = { ...serializeSheet(sheet), name: copyName(wb, sheet.name) }
+  const name = numberedName(wb, sheet.name.replace(/ \(\d+\)$/, ''), inBrackets)
+  const data: SheetData = { ...serializeSheet(sheet), name }
   delete data.uid
   delete data.codeName
   const copy = loadSheet(wb, data, index)

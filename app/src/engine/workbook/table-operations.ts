@@ -80,6 +80,15 @@ function freeNames(wb: Workbook): (base: string) => string {
 
 export const uniqueTableName = (wb: Workbook, base: string): string => freeNames(wb)(base)
 
+/** The name while no table or name of the workbook has it, else with the first free number from 2 on: "Sales_2". */
+export function freshTableName(wb: Workbook, base: string): string {
+  const names = [...allTables(wb).map(({ t }) => t.name), ...[...wb.names.values()].map(({ name }) => name)]
+  const taken = new Set(names.map(name => name.toLowerCase()))
+  let name = base
+  for (let n = 2; taken.has(name.toLowerCase()); n++) name = `${base}_${n}`
+  return name
+}
+
 // ---- references by name ----
 
 /**

@@ -200,8 +200,8 @@ export class Workbook {
   sheetByUid(uid: number): Sheet | null {
     return this.sheets.find(sheet => sheet.uid === uid) ?? null
   }
-  uniqueSheetName(base = 'Sheet'): string {
-    return sheets.uniqueSheetName(this, base)
+  uniqueSheetName(): string {
+    return sheets.uniqueSheetName(this)
   }
   /** Adds an empty sheet; throws when the name is taken. */
   addSheet(name?: string, index: number = this.sheets.length): Sheet {

@@ -12,7 +12,8 @@ import { writeValues } from '../../../edit/blocks/index.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../../format/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { asSheetName } from '../../../workbook/sheets.ts'
+import { asSheetName, freshSheetName } from '../../../workbook/sheets.ts'
+import { freshTableName } from '../../../workbook/table-operations.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { DataModelFile, FileColumn, FileTable } from './read.ts'
 
@@ -79,26 +80,13 @@ const widthOf = ({ name, values = [] }: FileColumn, numFmt: string | null): numb
   return Math.min(240, Math.max(64, 8 * longest + 12))
 }
 
-function freeSheetName(wb: Workbook, name: string): string {
-  const wanted = asSheetName(name, ' ').trim() || 'Model'
-  return wb.getSheet(wanted) ? wb.uniqueSheetName(`${wanted.slice(0, 27)} `) : wanted
-}
-function freeTableName(wb: Workbook, name: string): string {
-  const wanted = tableNameFor(name)
-  const isTaken = (other: string): boolean => wb.getTable(other) !== null || wb.names.has(other.toLowerCase())
-  if (!isTaken(wanted)) return wanted
-  let n = 2
-  while (isTaken(`${wanted}_${n}`)) n++
-  return `${wanted}_${n}`
-}
-
 /** Puts a table of the model on a sheet of its own. */
 function putOnSheet(wb: Workbook, { name, columns }: FileTable): { sheet: Sheet; table: string; isCut: boolean } {
   const stored = columns.filter(isStored)
   const all = Math.max(0, ...stored.map(({ values = [] }) => values.length))
   const rows = Math.min(MOST_ROWS, all)
   const width = Math.max(1, stored.length)
-  const sheet = wb.addSheet(freeSheetName(wb, name))
+  const sheet = wb.addSheet(freshSheetName(wb, asSheetName(name, ' ').trim() || 'Model'))
   const cells = new Array<CellValue>((rows + 1) * width).fill(null)
   stored.forEach((column, c) => {
     cells[c] = column.name
@@ -110,7 +98,7 @@ function putOnSheet(wb: Workbook, { name, columns }: FileTable): { sheet: Sheet;
   })
   writeValues(sheet, { r: 0, c: 0 }, width, cells)
   const rect = { r1: 0, c1: 0, r2: Math.max(1, rows), c2: width - 1 }
-  const table = wb.addTable(sheet, rect, { name: freeTableName(wb, name) })
+  const table = wb.addTable(sheet, rect, { name: freshTableName(wb, tableNameFor(name)) })
   // Names that a sheet would write otherwise, such as those with a number format.
   stored.forEach((column, c) => {
     table.columns[c]!.name = column.name
