@@ -1,9 +1,10 @@
 // Rules that travel with copied cells: drop-down lists and other limits, and conditional formats. They are read
 // together with the cells, since pasting may write over what they came from.
-import { joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, withoutAll } from '../core/rects.ts'
+import { contains, joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, withoutAll } from '../core/rects.ts'
 import { mapRefs, moveNameAst } from '../parser/index.ts'
-import type { Node, Rect } from '../types.ts'
-import { type BlockMove, seenFrom } from '../workbook/movement.ts'
+import type { Node, Rect, RefNode } from '../types.ts'
+import { sheetOf } from '../workbook/formula-references.ts'
+import { type BlockMove, reachOf, seenFrom } from '../workbook/movement.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { ConditionalFormat, Validation } from '../workbook/records.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
@@ -171,6 +172,51 @@ function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { sheet, to, 
   return sheet === to && (dr === 0 || isInColumn) && (dc === 0 || isInRow)
 }
 
+/** A reference as it reads when its cell goes along with a block, fixed or not. */
+function goneAlong(ref: RefNode, { dr, dc }: BlockMove): Node {
+  const { ar1, ac1, ar2, ac2 } = ref
+  const free = moveNameAst({ ...ref, ar1: false, ac1: false, ar2: false, ac2: false }, dr, dc)
+  return mapRefs(free, now => ({ ...now, ar1, ac1, ar2, ac2 }))
+}
+
+/**
+ * Whether a rule compares moved cells with one another, the first or the last of them with a cell beside the block: it
+ * goes on comparing each with the one beside it.
+ */
+function comparesMoved(ref: RefNode, parts: readonly Rect[], { sheet, block }: BlockMove): boolean {
+  const { deleted, kind, r1, c1, r2, c2 } = ref
+  if (deleted || kind !== 'cell' || r1 !== r2 || c1 !== c2 || sheetOf(ref, sheet) !== sheet) return false
+  const reach = reachOf(ref, parts)
+  return overlaps(reach, block) && !contains(block, reach)
+}
+
+/** Whether a reference is fixed to a column or a row of a block, and goes by the cell of its rule in the other way. */
+const isOfBlock = ({ kind, ar1, ac1, r1, c1 }: RefNode, { block }: BlockMove): boolean =>
+  kind === 'cell' && ar1 !== ac1 && (ac1 ? c1 >= block.c1 && c1 <= block.c2 : r1 >= block.r1 && r1 <= block.r2)
+
+/**
+ * The rule of moved cells as those beside their new place have it; null when these have another one. Cells that were
+ * put aside and come back are compared with the others again.
+ */
+function sameAsBeside<R extends Copied<ConditionalFormat>>(entry: R, movement: BlockMove): R | null {
+  const { sheet, to, dr, dc } = movement
+  const parts = entry.parts.map(part => movedBy(part, dr, dc))
+  const from = { r: entry.from.r + dr, c: entry.from.c + dc }
+  const around = parts.map(({ r1, c1, r2, c2 }) => ({ r1: r1 - 1, c1: c1 - 1, r2: r2 + 1, c2: c2 + 1 }))
+  const isBeside = ({ ranges }: ConditionalFormat): boolean =>
+    withoutAll(ranges, entry.parts).some(range => around.some(part => overlaps(part, range)))
+  const beside = sheet === to ? to.condFormats.filter(isBeside) : []
+  if (beside.length === 0) return null
+  for (const move of [(ref: RefNode) => moveNameAst(ref, dr, dc), (ref: RefNode) => goneAlong(ref, movement)]) {
+    const rule = copyOf(entry.rule)
+    mapConditionFormulas(rule, tree => mapRefs(tree, move))
+    if (beside.some(other => isSameCondition(other, rule, from))) {
+      return { ...entry, rule, parts, from }
+    }
+  }
+  return null
+}
+
 /**
  * Rules that go with moved cells. What they refer to are the cells that they referred to before, unless they are rules
  * for each row or column: a shift that two people swap is compared with the day before of who has it now.
@@ -186,13 +232,15 @@ function followed<R>(
   const moved = copyOf(rule)
   const isSame = isOfEach(ranges, parts, movement)
   /** What moves along is followed in any case. */
-  const asBefore = (ref: Node): Node => {
+  const follow = (ref: RefNode): Node => {
+    if (comparesMoved(ref, parts, movement)) return goneAlong(ref, movement)
     const now = movement.formula(ref, sheet, parts)
-    return now === ref ? moveNameAst(ref, dr, dc) : now
+    if (now !== ref || !isSame) return now
+    return isOfBlock(ref, movement) ? goneAlong(ref, movement) : moveNameAst(ref, dr, dc)
   }
   mapFormulas(moved, tree => {
     const seen = moveNameAst(tree, r - from.r, c - from.c)
-    return isSame ? mapRefs(seen, asBefore) : seenFrom(movement.formula(seen, sheet, parts), sheet, to)
+    return sheet === to ? mapRefs(seen, follow) : seenFrom(movement.formula(seen, sheet, parts), sheet, to)
   })
   return { ...more, rule: moved, parts: parts.map(part => movedBy(part, dr, dc)), from: { r: r + dr, c: c + dc } }
 }
@@ -233,10 +281,13 @@ export function moveRules({ conditions, validations }: CopiedRules, movement: Bl
     rect: target,
     conditions: conditions
       .filter(({ original }) => !staying.has(original))
-      .map(entry => ({
-        ...followed(entry, entry.rule.ranges, movement, mapConditionFormulas),
-        original: entry.original,
-      })),
+      .map(
+        entry =>
+          sameAsBeside(entry, movement) ?? {
+            ...followed(entry, entry.rule.ranges, movement, mapConditionFormulas),
+            original: entry.original,
+          },
+      ),
     validations: validations
       .filter(entry => !isOfPlaces(entry))
       .map(entry => followed(entry, same.get(entry.rule) ?? [], movement, mapValidationFormulas)),

@@ -267,6 +267,25 @@ test('a rule for each cell says the same of cells that change places, and one fo
   assert.equal(sheet.condFormats[0]!.formula, '=H2<B2')
 })
 
+test('rules that compare records with the one above go on doing so beside the list, and back in it', () => {
+  const { sheet } = bookWith({ A2: 'a', A3: 'a', A4: 'b' })
+  const list = [{ id: 'new', type: 'formula', formula: '=$A2<>$A1', ranges: [rect('A2:C6')], style: {} }]
+  const rules = () => sheet.condFormats.map(({ formula, ranges }) => [formula, ranges])
+  const moves: [area: string, away: string, formula: string][] = [
+    ['A2:C6', 'E2:G6', '=$E2<>$E1'],
+    ['A2:C6', 'E9:G13', '=$E9<>$E8'],
+    ['A4:C5', 'E9:G10', '=$E9<>$E8'],
+    ['A4:C4', 'F9:H9', '=$F9<>$A3'],
+  ]
+  for (const [area, away, formula] of moves) {
+    sheet.condFormats = structuredClone(list)
+    move(sheet, area, sheet, away.split(':')[0]!)
+    assert.deepEqual(rules()[0], [formula, [rect(away)]])
+    move(sheet, away, sheet, area.split(':')[0]!)
+    assert.deepEqual(rules(), [['=$A2<>$A1', [rect('A2:C6')]]], `${area} back from ${away}`)
+  }
+})
+
 test('a running order goes by the new order when its scenes move', () => {
   const times = (r: number): { [address: string]: string } => ({
     [`C${r}`]: r === 3 ? '=B1' : `=D${r - 1}`,
