@@ -44,67 +44,79 @@ function fewCells(sheet: Sheet, c: number, { r1, r2 }: Rect): Cell[] | null {
   return cells.length === found.length && found.length <= MOST_RATES ? cells : null
 }
 
+interface Table extends Rect {
+  /** What is looked up there is the step that a value reaches. */
+  readonly hasSteps: boolean
+}
+
+/** The cells ending with some column that a formula, or a part of one, means wherever it stands. */
+function fixedCells(sheet: Sheet, tree: Node, c2: number): Rect[] {
+  const found: Rect[] = []
+  someNode(tree, node => {
+    const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
+    if (ref?.t !== 'ref' || !((ref.ar1 && ref.ar2) || ref.kind === 'cols')) return false
+    const area = cellsMeant(ref, sheet)
+    if (area?.sheet === sheet && area.c2 === c2) found.push(area)
+    return false
+  })
+  return found
+}
+
+/** The tables ending with some column, on its right, in which a formula looks something up. */
+function lookedUp(sheet: Sheet, { tree, c }: Formula, c2: number): Table[] {
+  const hasSteps = someNode(tree, findsStep)
+  const found: Table[] = []
+  someNode(tree, node => {
+    const areas = node.t === 'fn' && LOOKUPS.has(node.name) ? fixedCells(sheet, node, c2) : []
+    for (const area of areas) if (area.c1 > c && area.r1 < area.r2) found.push({ ...area, hasSteps })
+    return false
+  })
+  return found
+}
+
+/** The formulas of some records before their last column, with the first and the last row of each. */
+function formulasIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Map<Formula, { first: number; last: number }> {
+  const found = new Map<Formula, { first: number; last: number }>()
+  for (const column of numbersFrom(c1, c2 - 1)) {
+    sheet.cells.eachDown(column, r1, r2, ({ formula, r }) => {
+      const known = formula && found.get(formula)
+      if (known) known.last = r
+      else if (formula) found.set(formula, { first: r, last: r })
+    })
+  }
+  return found
+}
+
 /** What the formulas of some records read, the same for all of them, that ends with the column on their right. */
 interface Fixed {
   /** The rows of single cells there, read from other rows. */
-  readonly rows: Set<number>
+  readonly rows: ReadonlySet<number>
   /** Where they look something up, beside the first records only. */
-  readonly tables: Table[]
-}
-
-interface Table extends Rect {
-  /** What is looked up there is the step that a value reaches. */
-  hasSteps: boolean
+  readonly tables: readonly Table[]
 }
 
 /**
- * What the formulas of some records read in the last column, the same for all of them. Null where they read it in their
- * own rows: it belongs to the records, though some lack it.
+ * What the formulas of some records read at their end. Null where they read the last column in their own rows: it belongs
+ * to the records, though some lack it.
  */
 function fixedIn(sheet: Sheet, records: Rect): Fixed | null {
-  const { r1, c1, r2, c2 } = records
-  const fixed: Fixed = { rows: new Set(), tables: [] }
-  const known = new Map<Formula, readonly number[]>()
-  let isOfRecords = false
-  const read = (node: Node): Rect | null => {
-    const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
-    if (ref?.t !== 'ref' || !((ref.ar1 && ref.ar2) || ref.kind === 'cols')) return null
-    const area = cellsMeant(ref, sheet)
-    return area?.sheet === sheet && area.c2 === c2 ? area : null
-  }
-  const rowsRead = ({ tree, c }: Formula): number[] => {
-    const rows: number[] = []
-    const hasSteps = someNode(tree, findsStep)
-    const lookUp = (node: Node): boolean => {
-      const table = read(node)
-      const isNew = table && !fixed.tables.some(other => sameRect(other, table) && other.hasSteps === hasSteps)
-      if (isNew && table.c1 > c && table.r1 < table.r2) fixed.tables.push({ ...table, hasSteps })
-      return false
+  const { c2 } = records
+  const formulas = formulasIn(sheet, records)
+  const isOfRecords = (c: number): boolean => formulas.keys().some(formula => readsOwn(formula, c))
+  if (isOfRecords(c2)) return null
+  const rows = new Set<number>()
+  const tables: Table[] = []
+  for (const [formula, { first, last }] of formulas) {
+    for (const { r1, c1, r2 } of fixedCells(sheet, formula.tree, c2)) {
+      if (c1 === c2 && r1 === r2 && (r1 !== first || r1 !== last)) rows.add(r1)
     }
-    someNode(tree, node => {
-      const area = read(node)
-      if (area && area.c1 === c2 && area.r1 === area.r2) rows.push(area.r1)
-      if (node.t === 'fn' && LOOKUPS.has(node.name)) someNode(node, lookUp)
-      return false
-    })
-    return rows
+    for (const table of lookedUp(sheet, formula, c2)) {
+      if (!tables.some(other => sameRect(other, table) && other.hasSteps === table.hasSteps)) tables.push(table)
+    }
   }
-  for (const column of numbersFrom(c1, c2 - 1)) {
-    sheet.cells.eachDown(column, r1, r2, ({ formula, r }) => {
-      if (!formula || isOfRecords) return
-      const rows = known.get(formula) ?? rowsRead(formula)
-      if (!known.has(formula)) isOfRecords = readsOwn(formula, c2)
-      known.set(formula, rows)
-      for (const row of rows) if (row !== r) fixed.rows.add(row)
-    })
-  }
-  if (isOfRecords) return null
-  const isOwn = ({ c1: first }: Rect): boolean =>
-    [...known.keys()].some(formula => numbersFrom(first, c2).some(c => readsOwn(formula, c)))
-  return {
-    rows: fixed.rows,
-    tables: fixed.tables.filter(table => isBesideFirst(sheet, table, records) && !isOwn(table)),
-  }
+  const isBeside = (table: Table): boolean =>
+    isBesideFirst(sheet, table, records) && !numbersFrom(table.c1, c2).some(isOfRecords)
+  return { rows, tables: tables.filter(isBeside) }
 }
 
 /**
@@ -140,11 +152,12 @@ function lastOwn(sheet: Sheet, records: Rect): number {
   const last = c2 - c1 < 2 ? null : fewCells(sheet, c2, records)
   if (!last) return c2
   const own = last.length > 0 ? lastBeforeRates(sheet, records, last) : c2
-  const before = own === c2 && last.length <= r2 - r1 ? fewCells(sheet, c2 - 1, records) : null
-  // Such as the unit of a rate, or a remark on it, which may stand beside the headings.
-  const areRemarks = before && last.every(({ r, isFormula }) => !isFormula && before.some(rate => rate.r === r))
-  const beforeRemarks = areRemarks ? lastOwn(sheet, { ...records, c2: c2 - 1 }) : c2
-  return beforeRemarks < c2 - 1 ? beforeRemarks : own
+  if (own < c2 || last.length > r2 - r1) return own
+  // The unit of a rate, or a remark on it, may stand beside the headings.
+  const rates = fewCells(sheet, c2 - 1, records)
+  const areRemarks = last.every(({ r, isFormula }) => !isFormula && rates?.some(rate => rate.r === r))
+  const beforeRates = rates && areRemarks ? lastOwn(sheet, { ...records, c2: c2 - 1 }) : c2
+  return beforeRates < c2 - 1 ? beforeRates : c2
 }
 
 /** The last column before the rates that `rates`, the cells of the last one, may be; that one if they are none. */
