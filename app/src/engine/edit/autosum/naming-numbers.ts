@@ -5,7 +5,7 @@ import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../form
 import type { Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOfScale } from '../lists/headings.ts'
+import { isOfScale } from '../lists/header-row.ts'
 import { Line } from './line.ts'
 
 /** Years from today in which a number is rather one of them than an amount, where nothing else tells. */

@@ -15,7 +15,7 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { detectHeader } from '../lists/headings.ts'
+import { detectHeader } from '../lists/header-row.ts'
 import {
   asIn,
   beyondBlank,

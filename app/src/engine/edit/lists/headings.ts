@@ -1,200 +1,18 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
 // several rows, and keep there what all records are measured by, such as the points of a test.
-import { foldCase, isYear, isYearInRow, numbersFrom } from '../../core/index.ts'
-import { isDateFormat, isPercentFormat, showsDays } from '../../format/index.ts'
+import { numbersFrom } from '../../core/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { cellsMeant } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { partsNamed } from '../readers/totals-between.ts'
+import { comesAgain, filledColumns, goesOnAbove, isOverNamed, isPeriod, isTextHeader, verdict } from './header-row.ts'
 import { repeats } from './totals.ts'
 
 /** Rows on top of a list that are looked at. */
 const MOST_ROWS = 12
 /** Rows of a title above the headers at most; more where these stand over numbers, as in letters with an address. */
 const MOST_TITLES = 4
-
-// ---- one row ----
-
-/** How well a number names others: years and days do, times name amounts only, and amounts none. */
-function rankOf(sheet: Sheet, r: number, c: number): number {
-  const value = sheet.getValue(r, c)
-  if (typeof value !== 'number') return 0
-  const { numFmt } = sheet.getStyle(r, c)
-  return isYear(value) || showsDays(numFmt) ? DAY : Number(isDateFormat(numFmt))
-}
-const DAY = 2
-/** Whether a cell says a year, a date or a time: what headers of months, years and hours hold. */
-const isPeriod = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > 0
-/** Whether it names the number below it. */
-const isOverNamed = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > rankOf(sheet, r + 1, c)
-
-/** Whole numbers side by side that go on in small equal steps, as years, the points of a scale and sizes do. */
-interface Counted {
-  readonly columns: readonly number[]
-  readonly step: number
-}
-
-/** Least numbers that count; two years are enough, one after the other. */
-const LEAST_COUNTED = 3
-/** Tables of years have each one, or at least one in this many. */
-const WIDEST_STEP = 10
-/** Clothes are 38, 40 and 42. Amounts go on in wider steps, such as 25, 50 and 75. */
-const STEP_OF_SIZES = 2
-
-function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {
-  const found: { columns: number[]; step: number }[] = []
-  let last: { columns: number[]; step: number } | undefined
-  for (const c of columns) {
-    const value = sheet.getValue(r, c)
-    const before = sheet.getValue(r, c - 1)
-    const step = typeof value === 'number' && typeof before === 'number' ? value - before : 0
-    const areYears = isYearInRow(Number(value)) && isYearInRow(Number(before))
-    const isStep = step !== 0 && Math.abs(step) <= (areYears ? WIDEST_STEP : STEP_OF_SIZES)
-    if (!Number.isInteger(value) || !Number.isInteger(step) || !isStep) last = undefined
-    else if (last?.step === step && last.columns.at(-1) === c - 1) last.columns.push(c)
-    else found.push((last = { columns: [c - 1, c], step }))
-  }
-  return found
-}
-
-/** A record hardly has this many amounts that go on in equal steps. */
-const CERTAINLY_COUNTED = 4
-
-/** The columns that years, sizes or the points of a scale name: numbers in equal steps over others that aren't. */
-function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): ReadonlySet<number> {
-  const below = countedIn(sheet, r + 1, columns)
-  const named = countedIn(sheet, r, columns).filter(({ columns: own, step }) => {
-    const [first] = own
-    const isOfYears = own.every(c => isYearInRow(Number(sheet.getValue(r, c))))
-    const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(r + 1, c))))
-    if ((!isOfYears || isOverYears || Math.abs(step) > 1) && own.length < LEAST_COUNTED) return false
-    if (!isOfYears && Math.abs(step) > 1 && own.length < CERTAINLY_COUNTED) return false
-    if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
-    // A column of names stands before them, and years alone are known anyway.
-    const label = columns.findLast(c => c < first!)
-    if (label === undefined) return isOfYears
-    return typeof sheet.getValue(r, label) !== 'number' && sheet.getValue(r + 1, label) !== null
-  })
-  return new Set(named.flatMap(counted => counted.columns))
-}
-
-/**
- * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well
- * be a record, unless what stands before it is no name like those below.
- */
-export function isOfScale(sheet: Sheet, r: number, c: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
-  const counted = countedColumns(sheet, r, filledColumns(sheet, { r1: r, c1, r2: r + 1, c2 }))
-  const isNamed = [r, r + 1].every(row => typeof sheet.getValue(row, c1) === 'string')
-  return counted.has(c) && (counted.size >= CERTAINLY_COUNTED || !isNamed)
-}
-
-/** The columns that percentages name, such as the rates of a tax: several of them over numbers that are none. */
-function rateColumns(sheet: Sheet, r: number, columns: readonly number[]): readonly number[] {
-  const isRate = (row: number, c: number): boolean =>
-    typeof sheet.getValue(row, c) === 'number' && isPercentFormat(sheet.getStyle(row, c).numFmt)
-  const found = columns.filter(c => isRate(r, c) && !isRate(r + 1, c))
-  return found.length > 1 ? found : []
-}
-
-/** Records that are looked at below numbers which may name their columns. */
-const MOST_NAMED = 100
-
-/** The columns that numbers name over nothing but texts, such as rooms over who uses them: several side by side. */
-function codeColumns(sheet: Sheet, { r1, r2 }: Rect, columns: readonly number[]): readonly number[] {
-  const isCode = (c: number): boolean => {
-    if (typeof sheet.getValue(r1, c) !== 'number') return false
-    const named = { r1: r1 + 1, c1: c, r2: Math.min(r2, r1 + MOST_NAMED), c2: c }
-    const values = Array.from(sheet.iterValues(named), ([, , value]) => value)
-    return values.length > 1 && values.every(value => typeof value === 'string')
-  }
-  const found = columns.filter(isCode)
-  return found.length > 1 ? found : []
-}
-
-/** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
-function voteFor(sheet: Sheet, r: number, c: number): number {
-  const top = sheet.getValue(r, c)
-  if (top === null) return 0
-  if (sheet.getStyle(r, c).bold && !sheet.getStyle(r + 1, c).bold) return 1
-  if (typeof top === 'string') return Number(typeof sheet.getValue(r + 1, c) !== 'string')
-  if (typeof top !== 'number') return 0
-  return isOverNamed(sheet, r, c) ? 1 : -1
-}
-
-const filledColumns = (sheet: Sheet, area: Rect): number[] => sheet.filled().columnsIn(area)
-
-/** Whether the row above some cells holds something in several of their columns: they are only a part of a list. */
-export const goesOnAbove = (sheet: Sheet, { r1, c1, c2 }: Rect): boolean =>
-  r1 > 0 && filledColumns(sheet, { r1: r1 - 1, c1, r2: r1 - 1, c2 }).length > 1
-
-/** Whether the first row of an area leaves its corner blank, beside others that all have a name there. */
-function hasBlankCorner(sheet: Sheet, { r1, r2 }: Rect, c: number): boolean {
-  if (sheet.getValue(r1, c) !== null || r2 - r1 < 2) return false
-  let named = 0
-  sheet.eachValue({ r1, c1: c, r2, c2: c }, value => {
-    const isName = typeof value === 'string'
-    if (isName) named++
-    return !isName
-  })
-  return named === r2 - r1
-}
-
-/**
- * Whether a row holds different typed texts in all columns of a list, and none of them comes again below it. The names
- * of the records may have no heading.
- */
-function isTextHeader(sheet: Sheet, area: Rect): boolean {
-  const { r1: r, r2 } = area
-  const filled = filledColumns(sheet, area)
-  const columns = hasBlankCorner(sheet, area, filled[0] ?? area.c1) ? filled.slice(1) : filled
-  const texts = columns.map(c => (sheet.getCell(r, c)?.isFormula ? null : sheet.getValue(r, c)))
-  const different = new Set(texts.map(text => (typeof text === 'string' ? foldCase(text) : null)))
-  if (columns.length < 2 || different.size < columns.length || different.has(null)) return false
-  return columns.every((c, i) => !comesAgain(sheet, String(texts[i]), { r1: r + 1, c1: c, r2, c2: c }))
-}
-
-function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
-  const folded = foldCase(text)
-  let isFound = false
-  sheet.eachValue(area, value => {
-    isFound = typeof value === 'string' && value.length === text.length && foldCase(value) === folded
-    return isFound
-  })
-  return isFound
-}
-
-/** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
-export function verdict(sheet: Sheet, area: Rect): boolean | null {
-  const columns = filledColumns(sheet, area)
-  const named = new Set([
-    ...countedColumns(sheet, area.r1, columns),
-    ...rateColumns(sheet, area.r1, columns),
-    ...codeColumns(sheet, area, columns),
-  ])
-  const votes = columns.map(c => (named.has(c) ? 1 : voteFor(sheet, area.r1, c)))
-  return votes.includes(-1) ? false : votes.includes(1) || null
-}
-
-/**
- * Whether the first row of a rectangle looks like headers: some column says so, and none says otherwise.
- * Where texts stand over texts, it is one when it is full of different ones that never come again; records
- * selected below others have none.
- */
-export function detectHeader(sheet: Sheet, area: Rect): boolean {
-  if (area.r1 >= area.r2) return false
-  return verdict(sheet, area) ?? (!goesOnAbove(sheet, area) && isTextHeader(sheet, area))
-}
-
-/** Whether some cells are a single row of typed texts: the headings of a list that has no records yet. */
-export function areOnlyHeadings(sheet: Sheet, area: Rect): boolean {
-  const values = area.r1 === area.r2 ? sheet.iterValues(area) : []
-  return (
-    values.length > 0 && values.every(([r, c, value]) => typeof value === 'string' && !sheet.getCell(r, c)?.isFormula)
-  )
-}
-
-// ---- several rows ----
 
 /** The rows on top of some cells that aren't records. */
 export interface Headings {
@@ -221,8 +39,9 @@ class Top {
   private from(r: number): Rect {
     return { ...this.area, r1: r }
   }
-  private countFilled(r: number): number {
-    return this.columns.filter(c => this.sheet.getValue(r, c) !== null).length
+  /** The columns in which a row holds something. */
+  private filled(r: number): number[] {
+    return this.columns.filter(c => this.sheet.getValue(r, c) !== null)
   }
   private hasFormulas(r: number): boolean {
     return this.columns.some(c => this.sheet.getCell(r, c)?.isFormula)
@@ -323,12 +142,12 @@ class Top {
 
   /** Whether a row holds a single entry at most, over several columns. */
   private isTitle(r: number): boolean {
-    return this.columns.length > 1 && this.countFilled(r) <= 1
+    return this.columns.length > 1 && this.filled(r).length <= 1
   }
   /** Whether a row may name groups of columns: it has few words, and the next row more. */
   private isOfGroups(r: number): boolean {
-    const filled = this.countFilled(r)
-    return filled * 2 <= this.columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
+    const { length } = this.filled(r)
+    return length * 2 <= this.columns.length && length < this.filled(r + 1).length && this.isOfWords(r)
   }
   /** Several bold rows on top are headings together, unless records are bold, too. */
   private isBoldWithNext(r: number): boolean {
@@ -350,7 +169,7 @@ class Top {
    */
   private namesBelow(r: number): number | null {
     const { sheet, area, columns } = this
-    if (this.countFilled(r) === columns.length && this.isOfWords(r)) return null
+    if (this.filled(r).length === columns.length && this.isOfWords(r)) return null
     for (let names = r + 1; names < Math.min(area.r2, r + MOST_ROWS); names++) {
       if (!this.isOfWords(names) || !this.isOverNumber(names) || !verdict(sheet, this.from(names))) continue
       if (!isTextHeader(sheet, this.from(names))) continue
@@ -371,7 +190,7 @@ class Top {
       if (read?.sheet !== sheet || read.r1 === read.r2) return false
       return read.r2 > names && read.c1 <= area.c2 && read.c2 >= area.c1
     }
-    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
+    const filled = this.filled(r)
     if (filled.length <= 2 && columns.length > 2) return true
     if (filled.length < columns.length && filled.some(c => isPeriod(sheet, r, c))) return true
     if (this.isBold(names) && !filled.some(c => sheet.getStyle(r, c).bold)) return true
@@ -383,15 +202,14 @@ class Top {
 
   /** Whether a row has words, all of them bold. */
   private isBold(r: number): boolean {
-    const { sheet, columns } = this
-    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
-    return filled.length > 0 && this.isOfWords(r) && filled.every(c => sheet.getStyle(r, c).bold)
+    const filled = this.filled(r)
+    return filled.length > 0 && this.isOfWords(r) && filled.every(c => this.sheet.getStyle(r, c).bold)
   }
 
   /** Whether a row below others that name the columns says how they are measured, kg or hours, or for which years. */
   private isOfUnits(r: number): boolean {
     const { sheet, columns, area } = this
-    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
+    const filled = this.filled(r)
     const units = filled.filter(c => typeof sheet.getValue(r + 1, c) === 'number')
     // Without a name of its own, a row may also say "yes/no" over texts.
     const areUnits = units.length === filled.length || (units.length > 0 && filled[0] !== columns[0])
@@ -439,18 +257,3 @@ class Top {
 
 /** Finds the headings on top of some cells, of which at least the last row is a record. */
 export const headingsIn = (sheet: Sheet, area: Rect): Headings => new Top(sheet, area).find()
-
-/**
- * Whether the first column of some cells names their rows: it holds texts, beside something else in at least one row.
- */
-export function hasLabels(sheet: Sheet, area: Rect): boolean {
-  const { r1, c1, r2, c2 } = area
-  let isNamed = false
-  for (const [r, , label] of sheet.iterValues({ r1, c1, r2, c2: c1 })) {
-    const rank = typeof label === 'string' ? DAY : rankOf(sheet, r, c1)
-    if (rank === 0) return false
-    const [next] = sheet.iterValues({ r1: r, c1: c1 + 1, r2: r, c2 })
-    if (typeof next?.[2] !== 'string' && typeof next?.[2] !== 'undefined') isNamed ||= rankOf(sheet, r, next[1]) < rank
-  }
-  return isNamed
-}

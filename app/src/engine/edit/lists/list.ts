@@ -6,11 +6,12 @@ import type { Rect } from '../../types.ts'
 import { currentRegion, dataBottom } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { headingsIn, verdict } from './headings.ts'
+import { verdict } from './header-row.ts'
+import { headingsIn } from './headings.ts'
 import { withoutSums } from './sums-beside.ts'
 import { isTotalRow, tellsOfRecords, totalGoingOn } from './totals.ts'
 
-export { areOnlyHeadings, detectHeader, hasLabels } from './headings.ts'
+export { areOnlyHeadings, detectHeader, hasLabels } from './header-row.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
 
 /** The headers of a list and its records. What stands above and below is no part of it. */

@@ -4,7 +4,7 @@ import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { hasLabels } from '../lists/headings.ts'
+import { hasLabels } from '../lists/header-row.ts'
 
 /** The first column that is sorted by some row: names, and what is blank before numbers, are no columns of the list. */
 function firstSorted(sheet: Sheet, area: Rect, row: number): number {
