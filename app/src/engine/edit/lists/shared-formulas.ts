@@ -13,8 +13,9 @@
 //   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables
 //   ../tables/copied-records.ts    copies of records read what the others of their table do
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
+import { canGoOn, isComparison, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -311,6 +312,26 @@ const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
     const above = r1 + at - r
     return typeof sheet.getValue(r1, c1) === 'number' && (above < 0 || typeof sheet.getValue(above, c1) === 'string')
   })
+
+/**
+ * Whether a formula that reads the record above has nothing to go on from in another row, as the change since the last
+ * reading has none in the first record: there it would calculate with a heading.
+ */
+export function hasNothingBefore(sheet: Sheet, { r, tree }: Known, row: number, c: number): boolean {
+  const isHeading = (node: Node): boolean => {
+    if (node.t !== 'ref' || node.kind === 'cols' || node.deleted || node.sheet !== undefined) return false
+    const above = node.r1 + row - r
+    if (node.ar1 || node.r1 >= r || typeof sheet.getValue(node.r1, node.c1) === 'string') return false
+    return above < 0 || typeof sheet.getValue(above, node.c1) === 'string'
+  }
+  if (!refsOf(tree).some(isHeading)) return false
+  const result = finalize(evaluate(asIn({ r, tree }, row), new CellContext(sheet.wb, sheet, row, c)))
+  if (isErr(result)) return !isErr(sheet.getValue(r, c))
+  // A record that is only begun may show nothing yet, as =IF(B2="","",B2-B1) does.
+  const calculates = (node: Node): boolean =>
+    node.t === 'bin' && !isComparison(node) && [node.a, node.b].some(part => isHeading(part))
+  return typeof result !== 'number' && someNode(tree, calculates)
+}
 
 /** The formula that the rows beside new ones share in a column, and that these lack; null without any. */
 export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known | null {

@@ -41,19 +41,20 @@ function goesOnFromFirst(sheet: Sheet, first: number, c: number): boolean {
   return !!second && goesOnFrom(second, first)
 }
 
-/** Whether the second of two records goes on from the first one, as a balance does: there it would read the heading. */
-export function beginsBalance(sheet: Sheet, table: Table, i: number): boolean {
-  const first = dataR1(table)
-  return dataR2(table) === first + 1 && goesOnFromFirst(sheet, first, table.c1 + i)
-}
-
-/** Whether the records of a table calculate alike in a column, from the first one on; an only one speaks for all. */
+/**
+ * Whether the records of a table calculate alike in a column; an only one speaks for all. The first one may begin
+ * otherwise than the others go on, as that of a balance does.
+ */
 export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean {
   const { first, last } = allOf(sheet, table)
-  const tree = formulaIn(sheet, first, table.c1 + i)
-  if (!tree || first === last) return !!tree
+  const c = table.c1 + i
+  const tree = formulaIn(sheet, first, c)
+  if (first === last) return tree !== null
+  if (last === first + 1 && goesOnFromFirst(sheet, first, c)) return true
   const known = columnFormula(sheet, table, i)
-  return known !== null && isAlike(known, { r: first, tree })
+  if (!known) return false
+  const goesOn = goesOnFrom(known.tree, known.r - 1) && goesOnFrom(known.tree, known.r)
+  return goesOn || (tree !== null && isAlike(known, { r: first, tree }))
 }
 
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */

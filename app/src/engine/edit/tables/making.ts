@@ -13,7 +13,7 @@ import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
 import { isFilled, showsData } from '../room.ts'
-import { beginsBalance, calculatesAlike } from './calculated.ts'
+import { calculatesAlike } from './calculated.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
 export const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
@@ -106,7 +106,7 @@ export function makeTable(sheet: Sheet, cells: Rect, hasHeaders: boolean, style:
   plainHeaders(sheet, area)
   // New records get a formula that all share, also when some of the last ones are typed over later.
   for (const [i, column] of made.columns.entries()) {
-    if (calculatesAlike(sheet, made, i) || beginsBalance(sheet, made, i)) column.calc = true
+    if (calculatesAlike(sheet, made, i)) column.calc = true
   }
   return made
 }

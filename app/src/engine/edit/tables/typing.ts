@@ -2,8 +2,7 @@
 // brings the formulas back, and one right below or beside a table makes it grow.
 import { isErr, KEY } from '../../core/index.ts'
 import { areaOf } from '../../core/rects.ts'
-import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
-import { parse, print, shiftAst, someNode } from '../../parser/index.ts'
+import { parse, print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -13,7 +12,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { goesOnFrom } from '../lists/shared-formulas.ts'
+import { goesOnFrom, hasNothingBefore } from '../lists/shared-formulas.ts'
 import { readsOwnColumn, saysOnlyTotal } from '../lists/totals.ts'
 import { fillRecords } from './calculated.ts'
 import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
@@ -111,14 +110,10 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
  * there, and what was used since the last reading of a meter would read the headings.
  */
 function beginsOtherwise(sheet: Sheet, table: Table, row: number, { r, c, f }: Cell): boolean {
-  const first = dataR1(table)
-  const readsAbove = (node: Node): boolean =>
-    node.t === 'ref' && !node.deleted && node.kind !== 'cols' && !node.ar1 && node.r1 + row - r < first
-  if (row >= r || !f || !someNode(f, readsAbove)) return false
-  const own = sheet.getCell(row, c)?.f
-  if (own && goesOnFrom(f, r - 1) && !goesOnFrom(own, row - 1)) return true
-  const result = finalize(evaluate(shiftAst(f, row - r, 0), new CellContext(sheet.wb, sheet, row, c)))
-  return isErr(result) && !isErr(sheet.getValue(r, c))
+  if (row >= r || !f) return false
+  const own = row === dataR1(table) ? sheet.getCell(row, c)?.f : null
+  const isOpening = !!own && goesOnFrom(f, r - 1) && !goesOnFrom(own, row - 1)
+  return isOpening || hasNothingBefore(sheet, { r, tree: f }, row, c)
 }
 
 /** Fills the column of a formula that was typed, unless the column holds something else. */

@@ -72,6 +72,29 @@ for (const [name, formula] of Object.entries(COLUMNS)) {
   })
 }
 
+test('records of a list that became a table have their formulas again when they were emptied and are typed anew', () => {
+  for (const [name, formula] of Object.entries(COLUMNS)) {
+    const rows = numbersFrom(2, 7).map(r => `${r}|${r + 4}|${r - 1}|${formula(r, 7)}`)
+    const app = appWithRows('Day|In|Out|More', ...rows)
+    app.doCreateTable(rect('A1:D7'), true, null)
+    app.setSelection(rect('A5:D7'))
+    app.clearContents()
+    for (const r of [5, 6, 7]) type(app, r, 1, `${r + 4}`)
+    assert.deepEqual(
+      inputsOf(app, 'D2:D7'),
+      numbersFrom(2, 7).map(r => formula(r, 7)),
+      name,
+    )
+  }
+  // Nothing comes before the first one.
+  const app = tableOf(3)
+  type(app, 3, 3, '=B3-B2')
+  app.setSelection(rect('A2:D2'))
+  app.clearContents()
+  type(app, 2, 1, '4')
+  assert.deepEqual(inputsOf(app, 'D2:D4'), ['', '=B3-B2', '=B4-B3'])
+})
+
 test('a formula that goes on from the record above fills its column, but for records with nothing to go on from', () => {
   const cases: [typed: [r: number, formula: string][], first: string, second: string][] = [
     [
