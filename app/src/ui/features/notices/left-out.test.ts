@@ -451,6 +451,31 @@ test('records that went up and down again are told as a whole with one that is t
   assert.deepEqual(inputsOf(app, 'E1:E1'), ['=SUM(B2:B7)'])
 })
 
+test('records that inserted rows part from their list are told with those that are written there', t => {
+  const heard = listen(t)
+  for (const count of [1, 2]) {
+    const app = appWithRows('Name|Hours||=SUM(B2:B4)', 'a|1', 'b|2', 'c|3')
+    const enter = (row: number): void => {
+      type(app, `A${row}`, 'new')
+      type(app, `B${row}`, '5')
+    }
+    enter(5)
+    enter(6)
+    heard()
+    app.setSelection({ r1: 4, c1: 0, r2: 3 + count, c2: 0 })
+    app.insertRows()
+    assert.equal(heard().said, null)
+    app.undo.undo()
+    assert.equal(heard().said, "The totals of this list don't include rows 5 to 6.")
+    app.insertRows()
+    for (let i = 0; i < count; i++) enter(5 + i)
+    const { said, act } = heard()
+    assert.equal(said, `The totals of this list don't include rows 5 to ${6 + count}.`)
+    act()
+    assert.deepEqual(inputsOf(app, 'D1:D1'), [`=SUM(B2:B${6 + count})`])
+  }
+})
+
 test('a record that was let pass above the totals is told again with the next one, days later', async t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice', 'a|1|=B2*2', 'b|2|=B3*2', 'Total|=SUM(B2:B3)|=SUM(C2:C3)')

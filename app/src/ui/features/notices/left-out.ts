@@ -67,10 +67,13 @@ interface Told {
   rows: Readonly<Rect>
   /**
    * Nothing is said of a record that is only begun. Of others it waits until the user pauses, where the formulas that
-   * are missing may be typed next.
+   * are missing may be typed next. Those that inserted rows have parted from their list are told with what is written
+   * into these.
    */
-  state: 'begun' | 'waits' | 'said'
+  state: 'begun' | 'waits' | 'said' | 'parted'
   notice: HTMLElement | null
+  /** Others were inserted right above these rows. */
+  isBelowNew?: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
@@ -91,8 +94,11 @@ function follow(sheet: Sheet, now: (rect: Rect) => Rect | null): void {
   for (const told of toldOf(sheet.wb)) {
     if (told.uid !== sheet.uid) continue
     const moved = told.places.flatMap(place => now(place) ?? [])
-    const news = moved.filter(place => !told.places.some(known => sameRect(known, place)))
-    told.places = [...told.places, ...news].slice(-MOST_PLACES)
+    const others = told.places.filter(place => !moved.some(latest => sameRect(latest, place)))
+    const last = told.places.at(-1)!
+    const [from, above] = [now(last), now({ ...last, r1: last.r1 - 1 })]
+    if (from && above && above.r1 < from.r1 - 1) told.isBelowNew = true
+    told.places = [...others, ...moved].slice(-MOST_PLACES)
   }
 }
 followers.push(shift => follow(shift.sheet, rect => shift.rect(rect)))
@@ -127,8 +133,14 @@ function takeBack(app: App): void {
   for (const told of toldOf(wb)) {
     const sheet = wb.sheetByUid(told.uid)
     const now = sheet && placeNow(sheet, told)
-    if (now && sameRect(now, told.rows)) told.goesOn = true
-    else if (!now || isOpen(told) || told.state === 'begun') {
+    const last = told.places.at(-1)!
+    const isBelowNew = told.isBelowNew && sheet?.insertedRows.has(last.r1 - 1)
+    if (isBelowNew && (!now || told.state === 'parted')) {
+      told.notice?.remove()
+      told.state = 'parted'
+      told.rows = last
+    } else if (now && sameRect(now, told.rows)) told.goesOn = true
+    else if (!now || isOpen(told) || told.state !== 'said') {
       forget(wb, told)
       // Other rows have come or gone, and it is still true of these.
       if (now) tellLeftOut(app, sheet, now, told.places)
@@ -143,13 +155,22 @@ function leftOutNow(sheet: Sheet, cells: Rect): LeftOut | null {
   return found && found.by !== 'formulas' ? found : (leftOutSince(sheet, cells) ?? found)
 }
 
+/** Some cells with the records right below them that inserted rows have parted from their list. */
+function withParted(sheet: Sheet, cells: Rect): Rect {
+  const isBelow = ({ uid, state, rows }: Told): boolean =>
+    uid === sheet.uid && state === 'parted' && rows.r1 === cells.r2 + 1
+  const parted = toldOf(sheet.wb).find(isBelow)
+  return { ...cells, r2: (parted && sheet.filled().span(parted.rows)?.r2) ?? cells.r2 }
+}
+
 /** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
 function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
   if (!last) return leftOutNow(sheet, cells)
   const { r1, r2 } = last.rows
-  const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
-  const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
-  const found = below ?? leftOutNow(sheet, cells)
+  const goesOn = cells.r1 >= r1 && cells.r1 <= r2 + 1
+  const now = withParted(sheet, cells)
+  const whole = goesOn ? { ...now, r1, r2: Math.max(r2, now.r2) } : now
+  const found = (whole.r1 < whole.r2 ? leftOut(sheet, whole) : null) ?? leftOutNow(sheet, cells)
   if (found) return found
   // A row that was inserted above them has moved them down.
   const moved = last.places.some(place => place.r1 === cells.r2 + 1) ? placeNow(sheet, last) : undefined
@@ -181,7 +202,7 @@ function sayNow(told: Told, say: () => HTMLElement | null): void {
 /** Says something once the user has not typed for a while, unless it is no longer true then. */
 function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   setTimeout(() => {
-    if (!toldOf(app.wb).includes(told)) return
+    if (told.state !== 'waits' || !toldOf(app.wb).includes(told)) return
     // Also who has just ended an entry goes on with the next one, or looks something up for it on another sheet.
     if (app.editor.active || told.goesOn || isOnBlankOf(app, told) || isElsewhere(app, told)) {
       told.goesOn = false
@@ -251,14 +272,17 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
     state,
     notice: null,
     isTrue,
-    places: places.length > 0 ? places : [rows],
+    places: [...places.filter(place => !sameRect(place, rows)), rows],
     times,
   }
   const isIncluded = (other: Told): boolean => {
-    const place = other.uid === uid ? placeNow(sheet, other) : undefined
+    if (other.uid !== uid) return false
+    const place = other.state === 'parted' ? other.rows : placeNow(sheet, other)
     return place !== undefined && contains(rows, place)
   }
-  for (const other of toldOf(wb)) if (!isOpen(other) || isIncluded(other)) forget(wb, other)
+  for (const other of toldOf(wb)) {
+    if ((!isOpen(other) && other.state !== 'parted') || isIncluded(other)) forget(wb, other)
+  }
   toldIn.set(wb, [...toldOf(wb), told])
   if (state === 'waits') sayLater(app, told, say)
   else if (state === 'said' && times < MOST_TIMES) sayNow(told, say)
