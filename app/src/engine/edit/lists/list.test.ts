@@ -180,6 +180,19 @@ test('entries beside a column with gaps belong to the records of their list, whe
   assert.deepEqual(listAt(days, 3, 3), { r1: 2, c1: 3, r2: 4, c2: 4, hasHeader: true })
 })
 
+test('a title above the blank column between two lists does not make them one', () => {
+  const sheet = sheetOf(['||Sales||', 'Name|Amount||Town|Pay', 'a|3||x|9', 'c|1||z|7', 'b|2||y|8'])
+  const columns = [0, 1, 3, 4].map(c => {
+    const { r1, c1, r2, c2 } = listAt(sheet, 3, c)!
+    return [r1, c1, r2, c2]
+  })
+  const [left, right] = [
+    [1, 0, 4, 1],
+    [1, 3, 4, 4],
+  ]
+  assert.deepEqual(columns, [left, left, right, right])
+})
+
 test('a total that stands apart leads to its list', () => {
   const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', '', '|=SUM(B2:B3)', ''])
   for (const r of [1, 4, 5]) assert.deepEqual(listAt(sheet, r, 1), { r1: 0, c1: 0, r2: 2, c2: 1, hasHeader: true })

@@ -92,13 +92,25 @@ function regionOf(sheet: Sheet, r: number, c: number): Rect | null {
     : region
 }
 
+/** The columns of a list up to the blank ones around a column: a title above these may join it to another list. */
+function columnsAround(sheet: Sheet, { r1, c1, r2, c2 }: Rect, c: number): Pick<Rect, 'c1' | 'c2'> {
+  const filled = new Set(sheet.filled().columnsIn({ r1, c1, r2, c2 }))
+  if (filled.size === c2 - c1 + 1) return { c1, c2 }
+  const isMerged = (at: number): boolean => sheet.merges.some(area => overlaps(area, { r1, c1: at, r2, c2: at }))
+  const blank = numbersFrom(c1, c2).filter(at => !filled.has(at) && !isMerged(at))
+  if (blank.includes(c)) return { c1, c2 }
+  return { c1: (blank.findLast(at => at < c) ?? c1 - 1) + 1, c2: (blank.find(at => at > c) ?? c2 + 1) - 1 }
+}
+
 /** The list around a position, which may stand right beside it; null when there is nothing. */
 export function listAt(sheet: Sheet, r: number, c: number): List | null {
   const region = regionOf(sheet, r, c)
   if (!region) return null
   const columns = sheet.filled().columnsIn(region)
   const filled = { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 }
-  return listIn(sheet, { ...filled, c2: withoutSums(sheet, filled) })
+  const list = listIn(sheet, { ...filled, c2: withoutSums(sheet, filled) })
+  const own = columnsAround(sheet, list, c)
+  return own.c1 === list.c1 && own.c2 === list.c2 ? list : listIn(sheet, { ...region, ...own })
 }
 
 /**
