@@ -209,7 +209,25 @@ test('waterfalls keep the colours of their bars in a package, and plain radar ch
     sheet.hiddenRows.add(2)
   })
   assert.equal(upColor, look.upColor, 'beside a hidden bar')
+  const many = await back('waterfall', 'plain', chart => {
+    const values = Array.from({ length: 3000 }, (_, i) => (i % 2 ? -1 : 2))
+    Object.assign(chart, { ...look, series: [{ name: null, cat: null, val: null, ownVal: { values } }] })
+  })
+  assert.partialDeepStrictEqual(many, { upColor: look.upColor, downColor: look.downColor })
   for (const sub of ['plain', 'markers', 'filled']) assert.equal((await back('radar', sub, () => {})).sub, sub)
+})
+
+test('the slices of a pie keep their colours in a package also where each has several names', async () => {
+  const looks = [{ of: 'slice', name: 'C', shade: 1, color: '#123456' }] as const
+  const columns: Partial<ChartSeries> = { cat: { s: null, r1: 1, c1: 2, r2: 3, c2: 3 } }
+  const own: Partial<ChartSeries> = { cat: null, ownCat: { values: ['x', 'A', 'x', 'B', 'y', 'C'], levels: 2 } }
+  for (const names of [columns, own]) {
+    const { pointColors } = await back('pie', 'plain', (chart, sheet) => {
+      for (const [i, name] of ['A', 'B', 'C'].entries()) sheet.wb.setInput(sheet, i + 1, 3, name)
+      Object.assign(chart, { looks, series: [{ ...chart.series[0]!, ...names }] })
+    })
+    assert.equal(pointColors?.[2]?.toLowerCase(), '#123456')
+  }
 })
 
 test('charts of all kinds keep values that no cells have, with all levels of names', async () => {

@@ -1,7 +1,15 @@
 // Ordinary charts as parts of a package, with the values that their cells have now.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
-import { type AxisRules, axesOf, FREE_AXIS, hasSecondAxis, shadeOf, sliceColors } from '../../../drawing/chart/index.ts'
+import {
+  type AxisRules,
+  axesOf,
+  FREE_AXIS,
+  hasSecondAxis,
+  readChart,
+  shadeOf,
+  sliceColors,
+} from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -110,9 +118,10 @@ class ChartWriter {
     const border = tag('c:spPr', {}, tag('a:ln', { w: '19050' }, solid('FFFFFF')))
     const percent = (share: number): string => val('c:explosion', Math.round(share * 100))
     const { explosion, pointExplosions = [] } = series
-    const names = series.cat ? textsOf(this.home, series.cat) : (series.ownCat?.values ?? [])
+    // Colours are known by the names that the slices show. Hidden cells are among the values, too.
+    const { categories } = readChart({ ...this.chart, hiddenCells: true }, this.home, this.home.wb.theme)
     const values = series.ownVal?.values ?? numbersOf(this.home, series.val)
-    const named = values.map((_, place) => ({ name: String(names[place] ?? ''), place }))
+    const named = values.map((_, place) => ({ name: categories.text(place), place }))
     const slices = sliceColors(this.chart, this.palette, named).map((color, k) => {
       const own = pointExplosions[k] ?? null
       const place = val('c:idx', k) + val('c:bubble3D', 0) + (own === null ? '' : percent(own))

@@ -125,15 +125,11 @@ function nameXml(home: Sheet, { name }: ChartSeries): string {
   return tag('cx:tx', {}, tag('cx:txData', {}, `${'text' in name ? '' : formula(home, name)}<cx:v>${esc(text)}</cx:v>`))
 }
 
-/** Bars that have colours of their own; people can't tell more of them apart. */
-const MOST_COLORED = 1000
-
 /** The colours of a waterfall's bars, where these are not the theme's: files have them bar by bar. */
 function stepColorsXml(chart: Chart, steps: readonly Step[], shown: ChartData['chart']): string {
   const { palette, upColor, downColor, totalColor } = chart
   if (palette === 'theme' && !(upColor || downColor || totalColor)) return ''
   return steps
-    .slice(0, MOST_COLORED)
     .map(({ kind }, i) => tag('cx:dataPt', { idx: String(i) }, tag('cx:spPr', {}, solid(shown[kind]))))
     .join('')
 }
@@ -193,7 +189,9 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
   const shown = readChart(chart, home, home.wb.theme)
   // Hidden cells are among the values, too.
   const steps = type === 'waterfall' ? stepsOf(readChart({ ...chart, hiddenCells: true }, home, home.wb.theme)) : []
-  const look = { palette, stepColors: stepColorsXml(chart, steps, shown.chart), layout: layoutXml(chart, steps) }
+  // The values that a file has tell which bars go up.
+  const saved = steps.slice(0, written[0] ? valuesOf(home, written[0]).length : 0)
+  const look = { palette, stepColors: stepColorsXml(chart, saved, shown.chart), layout: layoutXml(chart, steps) }
   const series = written.map((own, i) => seriesXml(home, chart, own, i, look)).join('')
   const line =
     type === 'pareto'
