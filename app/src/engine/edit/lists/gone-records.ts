@@ -116,7 +116,8 @@ type Change = Node | null | undefined
  */
 function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
   const opening = sheet.getCell(far, c)
-  if (opening?.f) return inRow(opening.f, far, r, records)
+  // One without references is the balance of records that went before, and like a typed one.
+  if (opening?.f && refsOf(opening.f).length > 0) return inRow(opening.f, far, r, records)
   const isNumber = isPlace(sheet, { tree, r, c }, { r1: records.first, r2: records.last })
   if (typeof opening?.value === 'number' && isNumber) return { t: 'num', v: opening.value }
   if (!opening?.hasInput && !columnsRead(tree, near).includes(c)) return null
@@ -305,6 +306,14 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   }
 }
 
+/** The part of a list that ends above another one, where rows were inserted between them; null for none. */
+function partAbove(sheet: Sheet, { r1 }: List, c: number): List | null {
+  let r = r1 - 1
+  while (sheet.insertedRows.has(r)) r--
+  const above = r >= 0 && r < r1 - 1 ? listBesideTables(sheet, r, c) : null
+  return above && above.r2 < r1 ? above : null
+}
+
 /**
  * The lists outside of tables in which some records that stay read others that go. A blank row may part one: its cells
  * were cleared first, or it was inserted.
@@ -318,6 +327,9 @@ function listsReading(sheet: Sheet, rows: readonly number[], columns: Columns): 
       const places = [Math.min(r, row), Math.max(r, row)]
       if (places.some(at => tableAt(sheet, at, c))) continue
       const parts = places.flatMap(at => listBesideTables(sheet, at, c) ?? [])
+      for (let above = parts[0] && partAbove(sheet, parts[0], c); above; above = partAbove(sheet, above, c)) {
+        parts.unshift(above)
+      }
       if (parts[0]) lists.push({ ...parts[0], ...rectAround(parts) })
     }
   }

@@ -965,6 +965,15 @@ test('a copy of a record with an older rate keeps that', async () => {
   assert.deepEqual(inputsOf(app, 'B7'), ['=B6*2+A7'])
 })
 
+test('places stay numbered when a record goes while an inserted row is still blank', () => {
+  const app = appWithRows('No|Name', '1|a', ...[3, 4, 5, 6, 7].map(r => `=A${r - 1}+1|n${r}`))
+  app.selectCell(3, 0)
+  app.insertRows()
+  app.selectCell(5, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'A2:A7'), ['1', '=A2+1', '', '=A3+1', '=A5+1', '=A6+1'])
+})
+
 test('a balance with a fee that was added by hand goes on from an inserted record, too', () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4-1', '7|=B4+A5', '8|=B5+A6')
   app.doCreateTable(rect('A1:B6'), true, null)
@@ -1055,6 +1064,8 @@ test('whichever record goes, and however, the others go on from those that are l
     // What was used since the last reading, and until the next one.
     [['', '=A3-A2', '=A4-A3', '=A5-A4'], 1, ['', '=A3-A2', '=A4-A3']],
     [['=A3-A2', '=A4-A3', '=A5-A4', ''], 4, ['=A3-A2', '=A4-A3', '']],
+    // An opening balance that is calculated from numbers is like a typed one.
+    [['=50+50', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=100+A2', '=B2+A3', '=B3+A4']],
     // A balance that is blank so far, the numbers of the places, and those of invoices.
     [['', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=0+A2', '=B2+A3', '=B3+A4']],
     [['1', '=B2+1', '=B3+1', '=B4+1'], 1, ['=1', '=B2+1', '=B3+1']],
