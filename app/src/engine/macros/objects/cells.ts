@@ -4,7 +4,7 @@ import { ERR, isErr, isWholeCol, isWholeRow, parseInput } from '../../core/index
 import { writeValues } from '../../edit/blocks/index.ts'
 import { wrapLines } from '../../edit/entries/lines.ts'
 import { Formatter } from '../../edit/formatter.ts'
-import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
+import { isDateFormat, kindOfFormat, TEXT_FORMAT } from '../../format/index.ts'
 import { ParseError, parse, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { CellValue, Rect, Style, StylePatch } from '../../types.ts'
@@ -58,9 +58,15 @@ export function readArray(sheet: Sheet, rect: Readonly<Rect>, plain: boolean): V
 
 // ---- writing ----
 
-const dateFormat = (serial: number): string => {
+const usualFormat = (serial: number): string => {
   if (Number.isInteger(serial)) return 'm/d/yyyy'
   return Math.trunc(serial) === 0 ? 'h:mm:ss AM/PM' : 'm/d/yyyy h:mm'
+}
+/** How a date shows in a cell without a format: as the one above it, or 5/9 would mean another day than 9/5 there. */
+function dateFormat(sheet: Sheet, r: number, c: number, serial: number): string {
+  const usual = usualFormat(serial)
+  const above = r > 0 ? sheet.getStyle(r - 1, c).numFmt : undefined
+  return above && kindOfFormat(above) === kindOfFormat(usual) ? above : usual
 }
 
 const hasGeneral = (sheet: Sheet, r: number, c: number): boolean => {
@@ -133,7 +139,7 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
   } else if (typeof value === 'boolean' || isErr(value)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
   else if (value instanceof VDate) {
     wb.setValue(sheet, r, c, value.v, WITHOUT_RECALC)
-    if (hasGeneral(sheet, r, c)) wb.setStyle(sheet, r, c, { numFmt: dateFormat(value.v) })
+    if (hasGeneral(sheet, r, c)) wb.setStyle(sheet, r, c, { numFmt: dateFormat(sheet, r, c, value.v) })
   } else throw fail.mismatch()
 }
 

@@ -119,6 +119,16 @@ test('values come and go as if typed, one by one and in blocks', () => {
   ])
 })
 
+test('a date shows as the one above it does', () => {
+  check([
+    [
+      { A1: '2027-05-09' },
+      '[A2] = DateSerial(2027, 6, 1): [A3] = DateSerial(2027, 6, 1) + 0.5: [B2] = DateSerial(2027, 6, 1): ? [A2].Text, [A3].Text, [B2].Text',
+      '2027-06-01 6/1/2027 12:00 6/1/2027',
+    ],
+  ])
+})
+
 test('formulas are up to date whenever a macro reads them', () => {
   check([
     [{ B1: '=A1*2' }, 'For i = 1 To 3: Range("A1") = i: s = s & Range("B1") & " ": Next: ? s', '2 4 6'],
@@ -313,6 +323,11 @@ test('lists are sorted, filtered and searched', () => {
       { ...list, A5: 'Total', B5: '=SUM(B2:B4)' },
       'Range("A1").CurrentRegion.Sort Range("B1"), xlDescending, Header:=xlYes: ? [A2], [A5]: Range("A1:B5").AutoFilter 1, "fig": ? Rows(5).Hidden',
       'plum Total|False',
+    ],
+    [
+      { ...list, A3: 'pear', A5: 'Total', B5: '=SUM(B2:B4)', D1: '=B3' },
+      'Range("A1").CurrentRegion.RemoveDuplicates 1, xlYes: ? [A3], [A4], [B4], [D1].Formula',
+      'plum Total 25 =B3',
     ],
     // Conditional formats and print areas go on over records that macros add, as over those that are typed.
     [

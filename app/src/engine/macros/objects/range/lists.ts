@@ -273,7 +273,7 @@ function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
 function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet } = range
   om.fresh()
-  const area = listOf(range)
+  const area = aboveTotals(sheet, listOf(range))
   const columns = arg(args, 0, 'columns')
   const given = columns instanceof XRange || columns === undefined ? columns : scalar(columns, rt)
   const numbers =
