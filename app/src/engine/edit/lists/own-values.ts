@@ -20,6 +20,8 @@ function withoutQuestion(tree: Node): Node {
 
 /** What a formula reads of the records. */
 export interface Reading {
+  /** The first record that has it: many cells share a formula, which is written as a row reads it that may be none. */
+  r: number
   /** Cells in other rows, which are others in each record. */
   others: boolean
   /** Cells beside it. */
@@ -34,8 +36,8 @@ function isOffset(node: Node, r: number): boolean {
   return distance?.t === 'num' && distance.v !== 0
 }
 
-function readingOf({ tree, r, c }: Formula): Reading {
-  const reading = { others: false, own: false }
+function readingOf({ tree, r, c }: Formula, first: number): Reading {
+  const reading = { r: first, others: false, own: false }
   someNode(withoutQuestion(tree), node => {
     if (isOffset(node, r)) reading.others = true
     if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
@@ -110,8 +112,8 @@ export type Readers = ReadonlyMap<Formula, Reading>
 
 export function readersIn(sheet: Sheet, c: number, { r1, r2 }: Rows): Readers {
   const known = new Map<Formula, Reading>()
-  sheet.cells.eachDown(c, r1, r2, ({ formula }) => {
-    if (formula && !known.has(formula)) known.set(formula, readingOf(formula))
+  sheet.cells.eachDown(c, r1, r2, ({ r, formula }) => {
+    if (formula && !known.has(formula)) known.set(formula, readingOf(formula, r))
   })
   for (const [formula, { others }] of known) if (!others) known.delete(formula)
   return known
@@ -138,7 +140,7 @@ function numbersPlaces(sheet: Sheet, c: number, { r1, r2 }: Rows): boolean {
  * then on they go with their records.
  */
 export function areOwnValues(sheet: Sheet, c: number, records: Rows, readers: Readers, isKey: boolean): boolean {
-  const formulas = [...readers.keys()]
+  const formulas = [...readers].map(([formula, { r }]) => ({ tree: formula.treeAt(r), r, c }))
   if (formulas.length === 0 || !formulas.every(formula => isLink(formula, records))) return false
   return isKey || !formulas.every(countsOn) || !numbersPlaces(sheet, c, records)
 }
