@@ -147,6 +147,7 @@ export const pairsIfAny = <T>(map: ReadonlyMap<number, T>): [number, T][] | unde
 export const listed = (indexes: Iterable<number>): number[] => [...indexes]
 export const listedIfAny = (indexes: Iterable<number>): number[] | undefined => ifAny([...indexes])
 export const runs = ({ runs }: RowSet): number[] => [...runs]
+export const runsIfAny = ({ runs }: RowSet): number[] | undefined => ifAny([...runs])
 export const placesOfStyles = (byIndex: ReadonlyMap<number, Style>, styles: StyleTable): [number, number][] =>
   [...byIndex].map(([i, style]) => [i, styles.place(style)])
 

@@ -62,8 +62,7 @@ export const SHEET_FIELDS = {
   autoRows: field(by.rows, by.listed, 'cells', withLines(move.setOfRows)),
   // What a file holds was fitted before.
   unfitted: field(by.never, by.never, 'cells', withLines(move.runsOfRows)),
-  // Who opens a file has its rows as they are.
-  insertedRows: field(by.never, by.never, 'cells', withLines(move.runsOfRows)),
+  insertedRows: field(by.runsOfRows, by.runsIfAny, 'cells', withLines(move.runsOfRows)),
   autoCols: field(by.cols, by.listedIfAny, 'cells', withLines(move.setOfCols)),
   printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
   breaks: field(usable.pageBreaks, by.copied, 'cells', withLines(move.breaks)),

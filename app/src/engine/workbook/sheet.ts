@@ -76,7 +76,7 @@ export class Sheet {
   colWidths = new Map<number, number>()
   rowHeights = new Map<number, number>()
   hiddenRows = new RowSet()
-  /** Rows that people and macros inserted since the workbook was opened: a list may still pass over them. */
+  /** Rows that people and macros inserted: a list may still pass over them, also when its workbook is opened again. */
   insertedRows = new RowSet()
   hiddenCols = new Set<number>()
   colStyles = new Map<number, Style>()

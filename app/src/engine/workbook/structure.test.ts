@@ -379,7 +379,8 @@ test('many rows come and go at once as they would one by one', () => {
     atOnce(one.wb, one.sheet)
     const other = build()
     for (const row of [7, 4, 3]) single(other.wb, other.sheet, row)
-    const saved = ({ wb, sheet }: typeof one) => ({ ...wb.serializeSheet(sheet), uid: 0 })
+    // Rows that commands fill at once aren't noted as inserted.
+    const saved = ({ wb, sheet }: typeof one) => ({ ...wb.serializeSheet(sheet), uid: 0, insertedRows: [] })
     assert.deepEqual(saved(one), saved(other), name)
     assert.deepEqual(value(one.sheet, 'B1'), value(other.sheet, 'B1'))
   }

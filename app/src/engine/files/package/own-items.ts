@@ -1,6 +1,6 @@
 // What no part of the format could carry whole: queries, the data model, pivot tables that other programs couldn't lay
-// out with their slicers, designs of user forms, XML maps and controls. Each travels in an item of the program's own,
-// which other programs keep untouched.
+// out with their slicers, designs of user forms, XML maps, controls, and which rows were inserted. Each travels in an
+// item of the program's own, which other programs keep untouched.
 
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
@@ -9,6 +9,7 @@ import { placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
+import { runsOfRows } from '../../workbook/field.ts'
 import { modelRecord } from '../../workbook/model-record.ts'
 import { type PivotData, pivotOf } from '../../workbook/pivot-records.ts'
 import { copyOf, hasEntries, isRecord } from '../../workbook/plain-data.ts'
@@ -255,6 +256,26 @@ const ITEMS: readonly OwnItem[] = [
       }
     },
     warning: 'The controls saved in this file could not be read.',
+  },
+  {
+    n: 6,
+    root: 'quintabelRows',
+    namespace: namespace('rows'),
+    id: '{7C9E1A3B-4D6F-4E80-9B2C-3D5F7A9B1C2E}',
+    save({ wb: { sheets } }) {
+      const some = sheets.filter(({ insertedRows }) => insertedRows.size > 0)
+      return some.length > 0 ? some.map(({ name, insertedRows }) => ({ name, inserted: insertedRows.runs })) : null
+    },
+    restore(wb, payload, isOwn) {
+      // In another program others may have come or gone.
+      if (!isOwn || !Array.isArray(payload)) return
+      for (const { name, inserted } of payload.filter(isRecord)) {
+        const sheet = wb.getSheet(String(name))
+        const rows = runsOfRows(inserted)
+        if (sheet && rows) sheet.insertedRows = rows
+      }
+    },
+    warning: 'Which rows were inserted into the lists of this file could not be read.',
   },
   {
     n: 3,

@@ -8,6 +8,7 @@ import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
+import { inputsOf, typeRows } from '../../testing/sheet-fixture.ts'
 
 const shown = ({ fileName, filePath, dirty }: App): unknown[] => [fileName, filePath, dirty]
 
@@ -50,6 +51,26 @@ test('a workbook saved as a package opens again with its values, formulas and se
   other.picks.push('/d/New.xltx')
   assert.deepEqual([other.app.saveAsExt, await other.app.save()], ['.xlsx', true])
   assert.deepEqual(shown(other.app), ['New.xlsx', '/d/New.xlsx', false])
+})
+
+test('rows that were inserted into a cash book are known as such when it is opened again', async () => {
+  for (const path of ['/d/Book.quinta', '/d/Book.xlsx']) {
+    const { app, disk, picks } = fakeHost()
+    typeRows(app, 'A1', ['Day|In|Balance', '1|5|=B2', '2|9|=C2+B3', '3|3|=C3+B4', '4|8|=C4+B5'])
+    app.selectRows(3)
+    app.insertRows()
+    // Its balance isn't there yet, and the next record goes on from the one above.
+    typeRows(app, 'A4', ['2|7'])
+    picks.push(path)
+    assert.equal(await app.saveAs(), true)
+
+    const other = fakeHost()
+    other.disk.set(path, disk.get(path)!)
+    await other.app.openPath(path)
+    other.app.selectRows(2)
+    other.app.deleteRows()
+    assert.deepEqual(inputsOf(other.app, 'C2:C5'), ['=B2', '', '=C2+B4', '=C4+B5'], path)
+  }
 })
 
 test('the first save over a package asks about what it would lose, and once', async () => {
