@@ -18,7 +18,7 @@ import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
 import { leaveCells } from './making.ts'
-import { resize, switchTotals } from './rows.ts'
+import { resize, resizeNeedsRow, switchTotals } from './rows.ts'
 
 // ---- records ----
 
@@ -160,13 +160,18 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
     const [first, last] = [dataR1(table), dataR2(table)]
     if (table.header && isGone(table.r1)) return undefined
     for (let r = first; r <= last; r++) if (!isGone(r)) return undefined
-    if (table.totals) switchTotals(sheet, table)
+    const longer = { ...table, r2: table.r2 + 1 }
     let next = last + 1
-    while (next < MAX_ROWS && isGone(next)) next++
-    const row = { ...table, r1: next, r2: next }
-    const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
-    if (next === MAX_ROWS || isTaken) return undefined
-    sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
+    // Totals move down by a row where they can, with all that reads them.
+    if (table.totals && !isGone(next) && !resizeNeedsRow(sheet, table, longer)) resize(sheet, table, longer)
+    else {
+      if (table.totals) switchTotals(sheet, table)
+      while (next < MAX_ROWS && isGone(next)) next++
+      const row = { ...table, r1: next, r2: next }
+      const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
+      if (next === MAX_ROWS || isTaken) return undefined
+      sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
+    }
     // What reads all records reads that row by now, and goes on doing so without the others.
     const formulas = openingFormulas(sheet, table)
     for (let c = table.c1; c <= table.c2; c++) {

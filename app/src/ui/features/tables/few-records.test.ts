@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { numbersFrom } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
-import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 
 const LAST = 11
 
@@ -149,6 +149,20 @@ test('a table that loses all rows at once reads nothing below it', () => {
   assert.deepEqual(inputsOf(app, 'D2'), ['=B2/SUM(B$2:B$2)'])
   type(app, 2, 1, '4')
   assert.deepEqual(valuesOf(app, 'B2:D4'), [4, 1, 4])
+})
+
+test('a table that loses all rows at once keeps its totals, and who reads them goes on doing so', () => {
+  const app = appWithRows('Item|Qty|Twice', 'a|1|=B2*2', 'b|2|=B3*2')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  typeRows(app, 'H1', ['=C4|=Table1[[#Totals],[Twice]]'])
+  app.selectRows(1)
+  app.selectRows(2, true)
+  app.deleteRows()
+  type(app, 2, 1, '4')
+  assert.deepEqual(inputsOf(app, 'A2:C3'), ['|4|=B2*2', 'Total||=SUBTOTAL(109,[Twice])'])
+  assert.deepEqual(valuesOf(app, 'H1:I1'), [8, 8])
 })
 
 test('the total row of a table without records adds up those to come', () => {

@@ -1264,16 +1264,14 @@ test('a list that looks up its grades in the formula goes on doing so as a table
   assert.deepEqual(inputsOf(app, 'A5:C5'), [`85|${grade(5)}|`])
 })
 
-/**
- * Each way in which a table loses all its records, and whether that closes up in its columns alone, where totals stay.
- */
-const EMPTYING: readonly [name: string, remove: (app: App) => unknown, keepsTotals: boolean][] = [
+/** Each way in which a table loses all its records, and whether that closes up in its columns alone. */
+const EMPTYING: readonly [name: string, remove: (app: App) => unknown, isAlone: boolean][] = [
   ['Delete Table Rows', app => app.deleteTableRows(), true],
   ['Delete Sheet Rows', app => app.deleteRows(), false],
   ['a macro that deletes the cells', app => runMacro(app, 'Range("A2:F4").Delete'), true],
   ['a macro that deletes the rows', app => runMacro(app, 'Rows("2:4").Delete'), false],
 ]
-for (const [name, remove, keepsTotals] of EMPTYING) {
+for (const [name, remove, isAlone] of EMPTYING) {
   test(`a table without records goes on calculating the next ones: ${name}`, async () => {
     for (const totals of [false, true]) {
       const app = appWithRows(
@@ -1293,10 +1291,10 @@ for (const [name, remove, keepsTotals] of EMPTYING) {
       const before = saved(app)
       app.setSelection(rect('A2:F4'))
       await remove(app)
-      const rate = keepsTotals ? '$H$8' : '$H$5'
+      const rate = isAlone ? '$H$8' : '$H$5'
       // How a running balance went on can't be told from its first record.
       assert.deepEqual(inputsOf(app, 'A2:F2'), [`|=[@Qty]*2|=A2*${rate}|=A3-A2|=SUM(E1,A2)|`])
-      assert.equal(app.sheet.tables[0]!.totals, totals && keepsTotals)
+      assert.equal(app.sheet.tables[0]!.totals, totals)
       type(app, 'A2', '7')
       if (!totals) {
         type(app, 'A3', '8')
