@@ -18,6 +18,7 @@ import {
   filterLines,
   lessThan,
   newTableLines,
+  recordContentLines,
   sortLines,
   tableLines,
   tablePartLines,
@@ -109,7 +110,7 @@ function pasteLines(step: RecordedStep): readonly string[] | null {
   if (step.scope.type === 'cells' && rects.length === 0) return null
   const [mode = 'all', { transpose = false, op, skipBlanks = false } = {}] = asked.get('paste') ?? []
   // What came from another program is not there the next time.
-  if (app.pastedText || mode === 'link') return contentLines(step)
+  if (app.pastedText || mode === 'link') return recordContentLines(step)
   if (mode === 'valuesSrcFmt') return pasteSpecial('xlPasteValues').concat(pasteSpecial('xlPasteFormats'))
   const kind = PASTES[mode]
   if (!kind && !transpose && !op && !skipBlanks) return ['ActiveSheet.Paste']

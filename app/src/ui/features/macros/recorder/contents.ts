@@ -1,5 +1,5 @@
 // Changed cells as macro lines, for commands that macros have no words for.
-import { areaOf } from '../../../../engine/core/rects.ts'
+import { areaOf, sharedPart, WHOLE_SHEET } from '../../../../engine/core/rects.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -38,12 +38,16 @@ function firstLines(step: RecordedStep, size: number): string[] {
   return [`' ${size} cells changed; the first ${lines.length} are written here`, ...lines]
 }
 
-/** A line for each changed cell of the active sheet; those below each other that get the same are one. */
-export function contentLines(step: RecordedStep): string[] {
+/**
+ * A line for each changed cell of the active sheet, or of a part of it; those below each other that get the same are
+ * one.
+ */
+export function contentLines(step: RecordedStep, part: Rect = WHOLE_SHEET): string[] {
   const { app, sheet } = step
   const size = step.rects.reduce((sum, rect) => sum + areaOf(rect), 0)
   if (size > MOST_COMPARED) return firstLines(step, size)
-  const changed = differences(app.wb, step.step).find(own => own.sheet === sheet)?.rects ?? []
+  const all = differences(app.wb, step.step).find(own => own.sheet === sheet)?.rects ?? []
+  const changed = all.flatMap(rect => sharedPart(rect, part))
   const written: { area: Rect; text: string | null }[] = []
   let count = 0
   for (const { r1, c1, r2, c2 } of changed) {

@@ -5,6 +5,8 @@ import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { dataR1, dataR2, tableAt } from '../../../../engine/tables/index.ts'
 import type { CustomCriterion, FilterCriterion, Rect, Table } from '../../../../engine/types.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
+import { recordsOf } from '../../../../engine/workbook/table-size.ts'
+import { contentLines } from './contents.ts'
 import { isFixed } from './script.ts'
 import type { RecordedStep } from './step.ts'
 import { addressOf, textLiteral, trueOrFalse } from './writing.ts'
@@ -271,6 +273,18 @@ function changedTables(step: RecordedStep, sizeOf: (table: Table) => string): st
     }
   }
   return lines
+}
+
+/** Changed cells where a table with totals may have got records: these come first, so that its totals make room. */
+export function recordContentLines(step: RecordedStep): string[] {
+  const known = step.before(['tables'])?.tables ?? []
+  for (const table of step.sheet.tables) {
+    const before = known.find(({ name, totals }) => totals && name === table.name)
+    if (!before || !table.totals || before.r2 >= table.r2) continue
+    const added = Array.from({ length: table.r2 - before.r2 }, () => `${tableNamed(table.name)}.ListRows.Add`)
+    return [...added, ...contentLines(step, recordsOf(table))]
+  }
+  return contentLines(step)
 }
 
 /** Records and columns of the table that is selected come or go, one after the other. */

@@ -161,6 +161,18 @@ const CASES: readonly (readonly [
     ['Range("H1").Value = 4'],
   ],
   [
+    'totals of a table make room for records from another program',
+    [
+      app => select(app, 'A2'),
+      app => app.doCreateTable(parseRange('A1:C5')!, true, null),
+      app => app.toggleTotalRow(),
+      app => app.api.clipWrite({ text: 'Jam\tEast\t5\nFig\tWest\t6', html: '', own: '' }),
+      app => select(app, 'A6'),
+      app => app.paste(),
+    ],
+    ['Range("A6").Value = "Jam"'],
+  ],
+  [
     'what a filter hides is not filled down',
     [app => select(app, 'B3'), app => app.filterBySelected(), app => select(app, 'C2:C5'), app => app.fillDir('down')],
   ],
