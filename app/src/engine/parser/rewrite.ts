@@ -141,10 +141,11 @@ export function followEdit(
 
 /** The cells for which the formula of a rule holds; it is written for the first one. */
 export interface RuleLines {
-  /** The rows (or columns) where they began and ended, and where they begin now. */
+  /** The row (or column) where those that are left began, and where they begin now. */
   readonly first: number
-  readonly last: number
   readonly now: number
+  /** How far the first and the last of all were apart. */
+  readonly reach: number
   /** Whether what all of them read by a reference goes along. */
   readonly takes: (ref: RefNode) => boolean
 }
@@ -154,14 +155,14 @@ export interface RuleLines {
  * above, stays as far away: what came or went there is beside one of them alone.
  */
 export function followEditInRule(tree: Node, hostSheet: string, edit: LineEdit, lines: RuleLines): Node {
-  const { first, last, now, takes } = lines
+  const { first, now, reach, takes } = lines
   return followEdit(tree, hostSheet, hostSheet, edit, (ref, from, to) => {
     if (!takes(ref)) return [from, to]
     const fixed = edit.axis === 'row' ? [ref.ar1, ref.ar2] : [ref.ac1, ref.ac2]
     const ends = adjustEnds(from, to, edit)
     const [start, end] = [from, to].map((i, at) => {
       // A range that goes on behind the first cell may be the whole list.
-      const isNear = !fixed[at] && Math.abs(i - first) <= last - first && (i <= first || from === to)
+      const isNear = !fixed[at] && Math.abs(i - first) <= reach && (i <= first || from === to)
       return isNear ? i + now - first : ends?.[at]
     })
     return start === undefined || end === undefined ? null : [start, end]

@@ -153,8 +153,8 @@ function rebased(shift: Shift, from: Place, range: Readonly<Rect>): (tree: Node)
   const takes = (ref: RefNode): boolean => shift.takes(reachOf(ref, [left]))
   const lines =
     shift.axis === 'row'
-      ? { first: to.r, last: range.r2, now: now.r, takes }
-      : { first: to.c, last: range.c2, now: now.c, takes }
+      ? { first: to.r, now: now.r, reach: range.r2 - range.r1, takes }
+      : { first: to.c, now: now.c, reach: range.c2 - range.c1, takes }
   return tree => followEditInRule(shiftAst(tree, to.r - from.r, to.c - from.c), shift.sheet.name, shift, lines)
 }
 

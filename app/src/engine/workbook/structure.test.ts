@@ -315,6 +315,7 @@ test('a rule goes on comparing its cells with those beside them when columns and
     ['=C3<>D3', (wb, sheet) => wb.insertCols(sheet, 3, 1), '=C3<>D3'],
     ['=$C3=$C4', (wb, sheet) => wb.insertRows(sheet, 3, 1), '=$C3=$C4'],
     ['=$C3=$C4', (wb, sheet) => wb.deleteRows(sheet, 3, 1), '=$C3=$C4'],
+    ['=$C3<>$C2', (wb, sheet) => wb.deleteRows(sheet, 2, 6), '=$C3<>$C2'],
     // Cells of some records alone take along what none of the others read.
     ['=$C3="x"', (_, sheet) => shiftCells(sheet, rect('C3', 'C4'), 'right', true), '=$C3="x"'],
     ['=C3>$B3', (wb, sheet) => wb.insertCols(sheet, 2, 1), '=D3>$B3'],

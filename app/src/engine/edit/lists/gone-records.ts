@@ -117,9 +117,14 @@ type Change = Node | null | undefined
 function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
   const opening = sheet.getCell(far, c)
   // One without references is the balance of records that went before, and like a typed one.
-  if (opening?.f && refsOf(opening.f).length > 0) return inRow(opening.f, far, r, records)
+  if (opening?.f && refsOf(opening.f).length > 0) {
+    // What each record reads in its own row is of the list, too, also beyond a blank column.
+    const read = [records.c1, records.c2, ...columnsRead(tree, r)]
+    return inRow(opening.f, far, r, { c1: Math.min(...read), c2: Math.max(...read) })
+  }
   const isNumber = isPlace(sheet, { tree, r, c }, { r1: records.first, r2: records.last })
-  if (typeof opening?.value === 'number' && isNumber) return { t: 'num', v: opening.value }
+  const value = sheet.getValue(far, c)
+  if (typeof value === 'number' && isNumber) return { t: 'num', v: value }
   if (!opening?.hasInput && !columnsRead(tree, near).includes(c)) return null
   // After a typed opening balance, the one of the last record that goes is the next opening balance.
   return withNumbers(sheet, tree, near, c) ?? undefined

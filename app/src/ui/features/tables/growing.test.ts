@@ -965,6 +965,28 @@ test('a copy of a record with an older rate keeps that', async () => {
   assert.deepEqual(inputsOf(app, 'B7'), ['=B6*2+A7'])
 })
 
+test('the first records go one by one as they go together', () => {
+  const records = [3, 4, 5, 6].map(r => `=A${r - 1}+1|=D${r - 1}|90|=B${r}-C${r}`)
+  for (const isTable of [false, true]) {
+    const app = appWithRows('No|Open|Paid|Left', '1|1000|90|=B2-C2', ...records)
+    if (isTable) app.doCreateTable(rect('A1:D6'), true, null)
+    for (const open of [910, 820, 730]) {
+      app.selectCell(1, 0)
+      app.deleteRows()
+      assert.deepEqual(inputsOf(app, 'A2:D3'), [`=1|=${open}|90|=B2-C2`, '=A2+1|=D2|90|=B3-C3'])
+    }
+  }
+})
+
+test('a balance begins with its second record when the first one goes while an inserted column is still blank', () => {
+  const app = appWithRows('In|Out|Balance', '5|1|=A2-B2', ...[3, 4, 5].map(r => `5|1|=C${r - 1}+A${r}-B${r}`))
+  app.selectCell(0, 1)
+  app.insertCols()
+  app.selectCell(1, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'D2:D4'), ['=A2-C2', '=D2+A3-C3', '=D3+A4-C4'])
+})
+
 test('places stay numbered when a record goes while an inserted row is still blank', () => {
   const app = appWithRows('No|Name', '1|a', ...[3, 4, 5, 6, 7].map(r => `=A${r - 1}+1|n${r}`))
   app.selectCell(3, 0)
