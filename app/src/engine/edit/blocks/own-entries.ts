@@ -255,8 +255,8 @@ const isNamed = (sheet: Sheet, cells: Rect, table: Table): boolean =>
   )
 
 /** Whether the only record of a chapter goes to another one, whose total has it then. */
-function countsElsewhere(total: Cell, cells: readonly Rect[], { sheet, dr, dc }: BlockMove): boolean {
-  if (total.sheet !== sheet || dc !== 0 || !sumsUpOne(total)) return false
+function countsElsewhere(total: Cell, cells: readonly Rect[], { sheet, to, dr, dc }: BlockMove): boolean {
+  if (sheet !== to || total.sheet !== sheet || dc !== 0 || !sumsUpOne(total)) return false
   const isCounted = (here: Rect): boolean => {
     const there = movedBy(here, dr, dc)
     if (!areTyped(sheet, here)) return false
@@ -277,61 +277,63 @@ function listAround(sheet: Sheet, { r1, c1, r2 }: Rect): Rect {
   return rectAround(rows.flatMap(r => currentRegion(sheet, r, c1) ?? []))
 }
 
+/** The formulas outside of moving cells, and of those that they replace, that refer to them as such. */
+function readersOutside(movement: BlockMove): { cell: Cell; moved: Moved }[] {
+  const { sheet, to, block, target } = movement
+  const isInside = ({ sheet: on, r, c }: Cell): boolean =>
+    (on === sheet && holdsCell(block, r, c)) || (on === to && holdsCell(target, r, c))
+  // Totals of whole columns don't count, which read more than what moves.
+  return [...formulasReading(sheet, block)].flatMap(cell => {
+    const moved = isInside(cell) ? null : movedIn(cell.f!, cell.sheet, movement)
+    return moved && moved.cells.length > 0 ? [{ cell, moved }] : []
+  })
+}
+
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
 export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
-  const isElsewhere = ({ sheet: on, r, c }: Cell): boolean =>
-    !(on === sheet && holdsCell(block, r, c)) && !(on === to && holdsCell(target, r, c))
-  // Totals of whole columns don't count, which read more than what moves.
-  const readers = [...formulasReading(sheet, block)].filter(isElsewhere).flatMap(cell => {
-    const moved = movedIn(cell.f!, cell.sheet, movement)
-    return moved.cells.length > 0 ? [{ cell, moved }] : []
-  })
+  const readers = readersOutside(movement)
   if (readers.length === 0) return []
 
-  const isEntry = areTyped(sheet, block)
-  const isReadThere = sheet !== to && (isEntry || areRecords(sheet, block)) ? readersThere(movement) : () => false
+  const areEntries = areTyped(sheet, block)
   const isIn = (table: Table): boolean => [block, target].every(area => contains(recordsOf(table), area))
   const table = sheet === to ? sheet.tables.find(isIn) : undefined
-  const list = isEntry ? (table ?? listAround(to, target)) : null
+  const joined = areEntries ? (table ?? listAround(to, target)) : null
   // That of another month, which the entries leave.
-  const left = isEntry && sheet !== to ? listAround(sheet, block) : null
+  const left = areEntries && sheet !== to ? listAround(sheet, block) : null
+  const isReadThere = sheet !== to && (areEntries || areRecords(sheet, block)) ? readersThere(movement) : () => false
   const isInRow = sheet === to && dr === 0
-  const isAside = list !== null && isInRow && contains(list, block)
-  const always: Reader[] = []
-  const ofRecords: (Reader & { records: readonly number[] })[] = []
+  const isAside = joined !== null && isInRow && contains(joined, block)
+  /** The row, or the column, to which some of the cells come. */
+  const lineOf = ({ r1, c1 }: Rect): number => (isInRow ? c1 + dc : r1 + dr)
   // A table calculates its columns for each record, also where formulas name these and no cells.
-  const isRead = table !== undefined && (dc === 0 || isNamed(to, target, table))
-  const places = isInRow ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
-  /** The rows, or columns, to which entries come that are read there: these are records. */
-  const known = new Set(isRead ? places : [])
+  const isOfTable = table !== undefined && (dc === 0 || isNamed(to, target, table))
+  const lines = isInRow ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
+  /** The rows, or columns, where what comes is read already: these are records. */
+  const records = new Set(isOfTable ? lines : [])
+  const always: Reader[] = []
+  const ofRecords: (Reader & { lines: readonly number[] })[] = []
   for (const { cell, moved } of readers) {
     const tree = cell.f!
-    const { cells } = moved
-    const own = cell.sheet === to ? list : cell.sheet === sheet ? left : null
-    const isRow = own !== null && holdsCell(own, cell.r, cell.c)
-    const records = cells.map(({ r1, c1 }) => (isInRow ? c1 + dc : r1 + dr))
+    const own = cell.sheet === to ? joined : cell.sheet === sheet ? left : null
+    const list = own && holdsCell(own, cell.r, cell.c) ? own : null
+    const comeTo = moved.cells.map(lineOf)
     // A balance reads money in and out: one of them would count twice, the other not at all.
-    const readsBoth = cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))
-    if (sheet === to && countsElsewhere(cell, cells, movement)) {
-      always.push({ cell, tree })
-      continue
-    }
-    if (readsBoth && isRow) for (const one of records) known.add(one)
-    if (readsBoth || isReadThere(cell, moved)) {
+    const readsBoth = moved.cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))
+    if (readsBoth && list) for (const line of comeTo) records.add(line)
+    if (readsBoth || isReadThere(cell, moved) || countsElsewhere(cell, moved.cells, movement)) {
       always.push({ cell, tree })
       continue
     }
     // Totals may stand below a blank row.
-    const isBelow = isAside && cell.sheet === to && cell.c >= list.c1 && cell.c <= list.c2
-    const record =
-      (isBelow ? asColumn(cell, moved, movement) : null) ?? (isRow ? asRow(cell, moved, movement, own) : null)
+    const isBelow = isAside && cell.sheet === to && cell.c >= joined.c1 && cell.c <= joined.c2
+    const record = (isBelow && asColumn(cell, moved, movement)) || (list && asRow(cell, moved, movement, list))
     if (!record) continue
-    if (record.isReadThere) for (const one of records) known.add(one)
-    ofRecords.push({ cell, tree: record.tree, records })
+    if (record.isReadThere) for (const line of comeTo) records.add(line)
+    ofRecords.push({ cell, tree: record.tree, lines: comeTo })
   }
   // The first record has no change since the one before it, and is a record all the same.
-  const staying = ofRecords.filter(({ records }) => records.every(one => known.has(one)))
+  const staying = ofRecords.filter(reader => reader.lines.every(line => records.has(line)))
   // Of a column that moves by a row, beyond the end of its list, no formula would read the last entry.
   if (sheet === to && overlaps(block, target) && staying.length < ofRecords.length) return always
   return [...always, ...staying]
