@@ -193,7 +193,10 @@ function asRow(cell: Cell, { cells, isRowFixed }: Moved, movement: BlockMove, li
     if (!column.mayBegin(r) || cells.length !== 1 || read.length !== 1) return null
     return mapRefs(f!, ref => (sheetOf(ref, sheet) === from && sameRect(inOrder(ref), cells[0]!) ? read[0]! : ref))
   }
-  const isUsual = isSameDown(f!, usual, 0) || (column.mayBegin(r) && cells.every(({ r1 }) => r1 === r))
+  // The row above may also be a new record that has nothing in this column yet.
+  const isUsual =
+    [usual, column.in(r)].some(tree => isSameDown(f!, tree, 0)) ||
+    (column.mayBegin(r) && cells.every(({ r1 }) => r1 === r))
   const areFree = from !== sheet || !cells.some(area => isEntry(area, sheet))
   const own = areFree ? withOwnEntry() : isUsual ? f! : null
   return own && { tree: own, isReadThere: cells.every(area => isEntry(movedBy(area, dr, dc), to)) }

@@ -1630,6 +1630,17 @@ test('amounts that are moved below the last record are those of a new one, and c
   assert.deepEqual(inputsOf(app, 'A2:C5'), ['a||=B2*2', 'b|5|=B3*2', '|7|=B4*2', 'Total||=SUBTOTAL(109,[Twice])'])
 })
 
+test('an amount that moves away from a new first record leaves the change since that one as it is', async () => {
+  const app = appWithRows('Item|In|Change', 'a|5|', 'b|7|=B3-B2', 'c|9|=B4-B3', 'd|8|=B5-B4', 'e||=B6-B5')
+  app.doCreateTable(rect('A1:C6'), true, null)
+  app.selectRows(1)
+  app.insertRows()
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '30')
+  await app.moveRange(rect('B2'), rect('B7'), false)
+  assert.deepEqual(inputsOf(app, 'B2:C4'), ['|', '5|=B3-B2', '7|=B4-B3'])
+  assert.equal(app.sheet.getValue(6, 2), 22)
+})
+
 test('records that move down over the end of their table stay in it, and a whole table only moves', async () => {
   for (const [area, to, r1] of [
     ['A2:C4', 'A3:C5', 0],
