@@ -335,6 +335,11 @@ test('lists are sorted, filtered and searched', () => {
       'Range("B2:B4").FormatConditions.Add xlCellValue, xlGreater, 9: Range("A5:B5") = Array("kiwi", 3): Cells(6, 1) = "lime": Cells(6, 2) = 30: ? Cells.FormatConditions(1).AppliesTo.Address',
       '$B$2:$B$6',
     ],
+    [
+      list,
+      'ActiveSheet.PageSetup.PrintArea = "$A$1:$B$4": Range("A2:B2").Copy Range("A5"): Range("A6:B6") = Array("kiwi", 3): ? ActiveSheet.PageSetup.PrintArea',
+      '$A$1:$B$6',
+    ],
     // Records that a filter hides are no duplicates.
     [
       { ...list, A5: 'fig', B5: 1, A6: 'plum', B6: 2 },

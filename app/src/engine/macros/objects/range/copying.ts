@@ -18,6 +18,7 @@ import {
 } from '../../../edit/blocks/index.ts'
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
+import { continuingRules } from '../../../edit/lists/continued-rules.ts'
 import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { copiedInto, moveRecords, planRecords, type Writing } from '../../../edit/lists/written-records.ts'
 import { calculateAmongOthers } from '../../../edit/readers/strayed.ts'
@@ -148,7 +149,8 @@ function writeRecords(
   write: WriteRecords<Rect>,
 ): Rect {
   const { run } = planRecords(sheet, { ...area }, writing, env.tableHabits())
-  return refusing(() => sheet.wb.later(() => run(write)))
+  const goingOn: WriteRecords<Rect> = (place, moved) => continuingRules(sheet, place, () => write(place, moved))
+  return refusing(() => sheet.wb.later(() => run(goingOn)))
 }
 
 /**
