@@ -169,9 +169,10 @@ const takesShare = (tree: Node, r: number): boolean =>
  * has nothing to begin with. Tables have no lines of a model.
  */
 function goesOnFromOther(sheet: Sheet, { r, tree }: Known, other: number, c: number, records: Records): boolean {
-  const { first, last, mayBeModel } = records
+  const { first, last, c1, c2, mayBeModel } = records
   const end = isTotalRow(sheet, last, records) ? last - 1 : last
-  if (end !== first + 1 || Math.min(r, other) !== first || Math.max(r, other) !== end) return false
+  if (Math.min(r, other) !== first || Math.max(r, other) !== end) return false
+  if (end > first + 1 && sheet.filled().span({ r1: first + 1, c1, r2: end - 1, c2 })) return false
   if (!mayBeModel || isPlace(sheet, { tree, r, c }, { r1: first, r2: end })) return true
   const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
   const opening = sheet.getCell(other, c)
@@ -190,15 +191,26 @@ function without(
   records: Records,
   by: 1 | -1,
 ): Change {
-  const { first, last, mayBeModel } = records
+  const { first, last, c1, c2, mayBeModel } = records
   const { tree } = own
-  const [near, far] = by > 0 ? [r2, r1] : [r1, r2]
+  let [near, far] = by > 0 ? [r2, r1] : [r1, r2]
+  const isBlank = (r: number): boolean => sheet.filled().columnsIn({ r1: r, c1, r2: r, c2 }).length === 0
+  while (!goesOnFrom(tree, near)) {
+    if (near === far || !isBlank(near)) return undefined
+    near -= by
+  }
   const list = { at: r1, count: 0, first, last }
-  if (!goesOnFrom(tree, near)) return undefined
   const cell = sheet.getCell(own.r, c)
   const isTotal = cell !== undefined && (sumsUpOne(cell) || repeatsAmount(sheet, cell, near))
   if (isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
-  const known = sharedFormula(sheet, list, c) ?? (goesOnFromOther(sheet, own, near, c, records) ? own : null)
+  // Blank rows may part it from the others.
+  const beside = { ...own, tree: goingOnFrom(tree, near, own.r - by) }
+  const isLikeNext = (): boolean => {
+    const shared = sharedFormula(sheet, { ...list, at: own.r }, c)
+    return shared !== null && isAlike(shared, beside)
+  }
+  const isKnown = (): boolean => goesOnFromOther(sheet, own, near, c, records) || isLikeNext()
+  const known = sharedFormula(sheet, list, c) ?? (isKnown() ? beside : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
@@ -212,7 +224,7 @@ function without(
   const goesOnAlike = !!opening && columnsRead(opening, next).join() === read.join()
   if (!isFirst || goesOnAlike) return goingOnFrom(tree, near, next)
   // What was changed by hand, such as a balance with a fee, can't begin the list.
-  return known && isAlike(known, own) ? asOpening(sheet, own, near, far, c, records) : undefined
+  return known && isAlike(known, beside) ? asOpening(sheet, own, near, far, c, records) : undefined
 }
 
 /**

@@ -508,6 +508,24 @@ test('the second of only two records begins the list when the first one is delet
   }
 })
 
+test('a balance begins with the first record that is left, also behind a blank row', () => {
+  const cases: [records: number, blank: number, gone: [first: number, last: number], left: string[]][] = [
+    [4, 2, [1, 1], ['', '=B3', '=C3+B4', '=C4+B5']],
+    [4, 2, [1, 2], ['=B2', '=C2+B3', '=C3+B4', '']],
+    [4, 3, [1, 2], ['', '=B3', '=C3+B4', '']],
+    [2, 2, [1, 1], ['', '=B3', '', '']],
+  ]
+  for (const [records, blank, [r1, r2], left] of cases) {
+    const rows = ['x|1|=B2', 'x|2|=C2+B3', 'x|3|=C3+B4', 'x|4|=C4+B5'].slice(0, records)
+    const app = appWithRows('Day|In|Left', ...rows)
+    app.selectCell(blank, 0)
+    app.insertRows()
+    app.setSelection(range(r1, 0, r2, 0))
+    app.deleteRows()
+    assert.deepEqual(inputsIn(app, 'C2:C5'), left, `${records} records, row ${blank + 1} blank`)
+  }
+})
+
 test('records that repeat a price keep it when the one goes where it was typed', () => {
   const app = appWithRows('Item|Price', 'a|2.5', 'b|=B2', 'c|3', 'd|=B4', 'e|=B5', 'f|=B6')
   app.selectCell(3, 0)
