@@ -61,6 +61,12 @@ function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator
   }
 }
 
+/** The format of the first number where that shows dates or times, as long as the others are of its kind. */
+function momentsIn(formats: readonly (string | undefined)[]): string | null {
+  const [first] = formats
+  return first && showsMoments(first) && formats.every(format => kindOf(format) === kindOf(first)) ? first : null
+}
+
 /**
  * Counts the values of ranges, except for those that a filter or a folded group hides; stops for a moment after every
  * portion. A cell in two ranges counts once.
@@ -72,32 +78,25 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
   const unseen = unseenRows(sheet)
   const filled = sheet.filled()
   const runs = [...runsOf(ranges, filled.filledColumns())]
-  let kind: string | null = null
+  /** The first number of a column speaks for it. */
+  const formats: (string | undefined)[] = []
   for (const { c, r1, r2 } of runs) {
-    let isKnown = false
+    let first: number | null = null
     const column = filled.column(c)
     // A list of its own: computing a formula may fill cells.
     const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
     for (const r of rows) {
-      const value = unseen.has(r) ? null : sheet.getValue(r, c)
-      if (value !== null) {
-        found.count++
-        if (typeof value === 'number') {
-          found.numbers++
-          include(total, value)
-          if (!isKnown) {
-            // The first number of a column speaks for it.
-            const { numFmt } = sheet.getStyle(r, c)
-            if (kind === null && showsMoments(numFmt)) found.moments = numFmt!
-            kind ??= kindOf(numFmt)
-            if (kind !== kindOf(numFmt)) found.moments = null
-            isKnown = true
-          }
-        }
-      }
       if (++read % PORTION === 0) yield
+      const value = unseen.has(r) ? null : sheet.getValue(r, c)
+      if (value !== null) found.count++
+      if (typeof value !== 'number') continue
+      found.numbers++
+      include(total, value)
+      first ??= r
     }
+    if (first !== null) formats.push(sheet.getStyle(first, c).numFmt)
   }
+  found.moments = momentsIn(formats)
   found.sum = isNothing(total) ? 0 : total.sum
   for (const run of runs) {
     if (read >= PORTION) yield

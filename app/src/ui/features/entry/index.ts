@@ -68,6 +68,20 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)
 }
 
+/** The cells of some rectangles that show what is written there, also the one in which that is typed. */
+function* shownCells(sheet: Sheet, home: CellPos, targets: readonly Rect[]): Generator<CellPos> {
+  const unseen = unseenRows(sheet)
+  const folded = foldedCols(sheet)
+  for (const { r1, c1, r2, c2 } of targets) {
+    for (let r = r1; r <= r2; r++) {
+      if (unseen.has(r) && r !== home.r) continue
+      for (let c = c1; c <= c2; c++) {
+        if ((!folded.has(c) || c === home.c) && !isCovered(sheet, r, c)) yield { r, c }
+      }
+    }
+  }
+}
+
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */
 function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[]): void {
   const { wb } = sheet
@@ -79,26 +93,20 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
     if (!known.has(c)) known.set(c, resultFormat(sheet, formula, { r, c }))
     return known.get(c)!
   }
-  const unseen = unseenRows(sheet)
-  const folded = foldedCols(sheet)
-  for (const { r1, c1, r2, c2 } of targets) {
-    for (let r = r1; r <= r2; r++) {
-      if (unseen.has(r) && r !== home.r) continue
-      for (let c = c1; c <= c2; c++) {
-        if ((folded.has(c) && c !== home.c) || isCovered(sheet, r, c)) continue
-        if (tree && !keepsText(sheet, r, c)) {
-          const formula = shiftAst(totalOfColumn(tree, sheet, home, { r, c }), r - home.r, c - home.c)
-          const before = sheet.getCell(r, c)?.f
-          const { numFmt = 'General' } = sheet.getStyle(r, c)
-          const isOpen = numFmt === 'General' || (before && formatIn(earlier, r, c, before) === numFmt)
-          wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
-          const format = isOpen ? formatIn(formats, r, c, formula) : formatKept(sheet, formula, numFmt, { r, c })
-          if ((format ?? 'General') !== numFmt) wb.setStyle(sheet, r, c, { numFmt: format })
-        } else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
-        else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
-        wrapLines(sheet, r, c, text)
-      }
-    }
+  const writeFormula = (typed: Node, { r, c }: CellPos): void => {
+    const formula = shiftAst(totalOfColumn(typed, sheet, home, { r, c }), r - home.r, c - home.c)
+    const before = sheet.getCell(r, c)?.f
+    const { numFmt = 'General' } = sheet.getStyle(r, c)
+    const isOpen = numFmt === 'General' || (before && formatIn(earlier, r, c, before) === numFmt)
+    wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
+    const format = isOpen ? formatIn(formats, r, c, formula) : formatKept(sheet, formula, numFmt, { r, c })
+    if ((format ?? 'General') !== numFmt) wb.setStyle(sheet, r, c, { numFmt: format })
+  }
+  for (const { r, c } of shownCells(sheet, home, targets)) {
+    if (tree && !keepsText(sheet, r, c)) writeFormula(tree, { r, c })
+    else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
+    else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
+    wrapLines(sheet, r, c, text)
   }
 }
 

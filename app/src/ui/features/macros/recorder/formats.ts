@@ -149,36 +149,40 @@ function borderChange(step: RecordedStep, change: StyleChange): string[] {
 /** More cells than this aren't looked at one by one. */
 const MOST_CELLS = 20_000
 
+/** Adds a cell to those with the same value, or to the one above it there. */
+function addCell(groups: Map<unknown, Rect[]>, value: unknown, r: number, c: number): void {
+  const cells = groups.get(value) ?? []
+  groups.set(value, cells)
+  const above = cells.at(-1)
+  if (above?.c1 === c && above.r2 === r - 1) above.r2 = r
+  else cells.push({ r1: r, c1: c, r2: r, c2: c })
+}
+
+/** The selected cells that a filter shows, column by column, each with its range. */
+function* shownCells({ app, sheet, at }: RecordedStep): Generator<{ r: number; c: number; range: Rect }> {
+  for (const range of at.ranges) {
+    const { r1, c1, r2, c2 } = app.clipRange({ ...range })
+    for (let c = c1; c <= c2; c++) {
+      for (let r = r1; r <= r2; r++) if (!sheet.filteredRows.has(r)) yield { r, c, range: { ...range } }
+    }
+  }
+}
+
 /** The same format for cells that ended up alike: the selection as a whole where all did. */
 function grouped(
   step: RecordedStep,
   change: (style: Style, r: number, c: number, range: Rect) => StylePatch | null,
 ): string[] {
-  const { app, sheet, at } = step
-  const areas = at.ranges.map(range => app.clipRange({ ...range }))
-  const keys = new Set<Key>()
+  /** What changed in any cell so far: cells by what each has now. */
   const found = new Map<Key, Map<unknown, Rect[]>>()
   let count = 0
-  for (const [i, { r1, c1, r2, c2 }] of areas.entries()) {
-    for (let c = c1; c <= c2; c++) {
-      for (let r = r1; r <= r2; r++) {
-        if (sheet.filteredRows.has(r)) continue
-        if (++count > MOST_CELLS) return []
-        const style = sheet.getStyle(r, c)
-        for (const key of Object.keys(change(style, r, c, { ...at.ranges[i]! }) ?? {}) as Key[]) keys.add(key)
-        for (const key of keys) {
-          if (key === 'borders') continue
-          const groups = found.get(key) ?? new Map<unknown, Rect[]>()
-          found.set(key, groups)
-          const value = style[key] ?? null
-          const cells = groups.get(value) ?? []
-          groups.set(value, cells)
-          const above = cells.at(-1)
-          if (above?.c1 === c && above.r2 === r - 1) above.r2 = r
-          else cells.push({ r1: r, c1: c, r2: r, c2: c })
-        }
-      }
+  for (const { r, c, range } of shownCells(step)) {
+    if (++count > MOST_CELLS) return []
+    const style = step.sheet.getStyle(r, c)
+    for (const key of Object.keys(change(style, r, c, range) ?? {}) as Key[]) {
+      if (key !== 'borders' && !found.has(key)) found.set(key, new Map())
     }
+    for (const [key, groups] of found) addCell(groups, style[key] ?? null, r, c)
   }
   return KEYS.flatMap(key => {
     const groups = [...(found.get(key) ?? [])]
