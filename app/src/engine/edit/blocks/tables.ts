@@ -1,5 +1,5 @@
 // Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
-import { isErr } from '../../core/index.ts'
+import { isErr, numbersFrom } from '../../core/index.ts'
 import { isSameName } from '../../core/letter-case.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { isSameDown, mapSrefs, shiftAst, someNode } from '../../parser/index.ts'
@@ -220,6 +220,17 @@ export function unname(table: Table, cell: Cell | undefined): void {
   if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
 }
 
+/** Has formulas of a column in some rows name columns as that of the record `known` does, where they read the same. */
+function writeLike(sheet: Sheet, known: number, c: number, { r1, r2 }: Rect): void {
+  const own = sheet.getCell(known, c)?.f
+  const plain = own && withPlainRows(own, { sheet, r: known, c }, () => false)
+  if (!own || !plain || plain === own) return
+  for (const { r, f } of cellsIn(sheet, { r1, c1: c, r2, c2: c })) {
+    if (f && isSameDown(plain, f, r - known))
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(own, r - known, 0), WITHOUT_RECALC)
+  }
+}
+
 /**
  * Has formulas that came into tables name the columns where the other records do, and read the same: what is calculated
  * otherwise later on is so in them, too.
@@ -230,16 +241,7 @@ export function nameColumns(sheet: Sheet, area: Rect): void {
     for (const part of sharedPart({ ...table, r1: first, r2: last }, area)) {
       // A record that was there before.
       const known = part.r1 > first ? first : part.r2 + 1
-      if (known > last) continue
-      for (let c = part.c1; c <= part.c2; c++) {
-        const own = sheet.getCell(known, c)?.f
-        const plain = own && withPlainRows(own, { sheet, r: known, c }, () => false)
-        if (!own || plain === own) continue
-        for (const { r, f } of cellsIn(sheet, { ...part, c1: c, c2: c })) {
-          if (f && isSameDown(plain!, f, r - known))
-            sheet.wb.setFormulaAst(sheet, r, c, shiftAst(own, r - known, 0), WITHOUT_RECALC)
-        }
-      }
+      if (known <= last) for (const c of numbersFrom(part.c1, part.c2)) writeLike(sheet, known, c, part)
     }
   }
 }
