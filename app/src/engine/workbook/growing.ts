@@ -285,7 +285,9 @@ function followDrawn(growth: Growth): void {
         const grown = isOver ? null : cellsWithNew(growth, cells)
         return grown ? { ref, area: { r1: Math.min(ref.r1, now.r1), r2: Math.max(ref.r2, now.r2), cells: grown } } : []
       }
-      if (!isOver) return { ref, area: growth.read(ref) }
+      // A series, or a sparkline, of the only record so far is that of this one.
+      const isOfRecord = ref.r1 === ref.r2 && ref.c1 < ref.c2
+      if (!isOver) return { ref, area: isOfRecord ? null : growth.read(ref) }
       const isAll = ref.r2 === before.r2 && growth.isAll(ref)
       return { ref, area: isAll ? { ...ref, r2: Math.max(ref.r1, now.r2) } : null }
     })

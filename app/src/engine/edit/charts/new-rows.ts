@@ -24,10 +24,12 @@ function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, { r1: r, c1, 
 }
 
 /** Whether a chart shows each row from one to another as a series; the first one may be its headings. */
-function showsAll({ series }: Chart, first: number, end: number): boolean {
-  const cat = series[0]?.cat
+function showsAll(chart: Chart, first: number, end: number): boolean {
+  const [{ cat, val } = {}] = chart.series
   const headings = isRect(cat) && cat.r1 === first ? 1 : 0
-  return series.length > 1 && series.length >= end - first - headings
+  const count = end - first - headings
+  if (chart.series.length > 1) return runsByRows(chart) && chart.series.length >= count
+  return count === 1 && isRect(val) && val.r1 === val.r2 && val.c1 < val.c2
 }
 
 /** Has charts that show all rows of a list as series, from the first one on, show new ones right below them, too. */
@@ -35,7 +37,7 @@ export function showNewRows(sheet: Sheet, first: number, rows: Readonly<Rect>): 
   if (rows.r2 - first > MOST_SERIES) return
   for (const home of sheet.wb.sheets) {
     for (const chart of home.charts) {
-      if (chart.pivot !== undefined || !runsByRows(chart) || !showsAll(chart, first, rows.r1)) continue
+      if (chart.pivot !== undefined || !showsAll(chart, first, rows.r1)) continue
       const series = [...chart.series]
       for (let r = rows.r1; r <= rows.r2; r++) {
         const added = seriesOfRow(home, { ...chart, series }, sheet, { ...rows, r1: r, r2: r })

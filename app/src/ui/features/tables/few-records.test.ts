@@ -165,6 +165,24 @@ test('a table that loses all rows at once keeps its totals, and who reads them g
   assert.deepEqual(valuesOf(app, 'H1:I1'), [8, 8])
 })
 
+test('what is drawn of the only record stays that of this one, and a chart shows the next ones beside it', () => {
+  const app = appWithRows('Name|Jan|Feb|Mar', 'a|1|2|3')
+  const { sheet } = app
+  app.doCreateTable(rect('A1:D2'), true, null)
+  app.selectCell(1, 1)
+  app.insertChart('column')
+  sheet.sparklines.push({ r: 1, c: 6, src: { s: sheet.uid, ...rect('B2:D2') } })
+  type(app, 3, 0, 'b')
+  type(app, 3, 1, '7')
+  const { r1, r2 } = sheet.sparklines[0]!.src
+  assert.deepEqual([r1, r2], [1, 1])
+  const rows = sheet.charts[0]!.series.map(({ val }) => (val && 'r1' in val ? [val.r1, val.r2] : null))
+  assert.deepEqual(rows, [
+    [1, 1],
+    [2, 2],
+  ])
+})
+
 test('the total row of a table without records adds up those to come', () => {
   const app = tableOf(0)
   app.selectCell(1, 0)
