@@ -5,12 +5,14 @@ import { areaOf, contains, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, Table } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
+import { NotedRows } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
 import { cellFollowers, countCriteria } from '../../workbook/structure.ts'
 import { followNewRecords } from '../../workbook/table-size.ts'
 import { keepWindows } from '../../workbook/windows.ts'
 import { refilter } from '../filter/refilter.ts'
+import { targetsOf } from '../filter/rows.ts'
 import { clearBeside } from './beside.ts'
 import { keepInRows, movePictures, withPicturesBeside } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
@@ -53,6 +55,34 @@ function tellMoved(shift: Shift, moving: Rect): void {
   for (const follow of cellFollowers) follow(shift.sheet, now)
 }
 
+/**
+ * Has filters hide the same records after these have moved in their columns: call what it returns then. New records
+ * show, wherever they come.
+ */
+function keepHidden(shift: Shift, moving: Rect, added: Rect | undefined): () => void {
+  const { sheet } = shift
+  const { advFilter, filteredRows } = sheet
+  const lists = filteredRows.size === 0 ? [] : [...targetsOf(sheet), ...(advFilter ? [advFilter] : [])]
+  const following = lists.filter(list => shift.takes(list) && overlaps(list, moving))
+  if (following.length === 0) return () => {}
+  const hidden = new NotedRows()
+  const { runs } = filteredRows
+  for (let i = 0; i < runs.length; i += 2) {
+    const [r1, r2] = [runs[i]!, runs[i + 1]! - 1]
+    // The headings of a list always show: hidden rows that stand together are of one.
+    const own = following.findLast(list => list.r1 < r1)
+    const now = own ? shift.rect({ r1, c1: own.c1, r2, c2: own.c1 }) : { r1, r2 }
+    if (now) hidden.add(now.r1, now.r2)
+  }
+  return () => {
+    const { rows } = hidden
+    if (added) rows.delete(added.r1, added.r2)
+    if (rows.equals(sheet.filteredRows)) return
+    sheet.filteredRows = rows
+    sheet.wb.rowsHiddenChanged(sheet)
+  }
+}
+
 /** Rectangles that go, one below the other in the same columns. */
 export type Gaps = readonly [Readonly<Rect>, ...Readonly<Rect>[]]
 
@@ -85,9 +115,16 @@ export function tornTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'do
  * Takes some rectangles away and has all that refers to the cells behind them follow while these move, as `carry` does
  * it. `moving` is all that could move.
  */
-function moveBehind(shift: Shift, moving: Rect, gone: readonly Readonly<Rect>[], carry: () => void): void {
+function moveBehind(
+  shift: Shift,
+  moving: Rect,
+  gone: readonly Readonly<Rect>[],
+  carry: () => void,
+  added?: Rect,
+): void {
   const { sheet } = shift
   const criteria = countCriteria(sheet)
+  const hideSame = shift.axis === 'row' ? keepHidden(shift, moving, added) : null
   // Tables may end before these cells afterwards.
   const moveTables = sheet.tables.some(table => overlaps(table, moving))
   const straighten = keepWindows(shift)
@@ -96,6 +133,7 @@ function moveBehind(shift: Shift, moving: Rect, gone: readonly Readonly<Rect>[],
   followInFormulas(shift, moving)
   followWithPictures(shift, moving)
   carry()
+  hideSame?.()
   straighten()
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
@@ -107,14 +145,15 @@ function moveBehind(shift: Shift, moving: Rect, gone: readonly Readonly<Rect>[],
 function openRows(sheet: Sheet, area: Rect): void {
   const shift = shiftOf(sheet, area, 'down', true)
   const block = { ...area, r2: sheet.usedBounds().r2 }
-  moveBehind(shift, { ...area, r2: MAX_ROWS - 1 }, [], () => {
+  const carry = (): void => {
     const growTables = followNewRecords(shift)
     // Formulas that refer to their table without its name must find it around them where they go.
     followInRecords(shift)
     if (block.r1 <= block.r2) carryCells(sheet, block, heightOf(area), 0)
     growTables()
     sheet.insertedRows.add(area.r1, area.r2)
-  })
+  }
+  moveBehind(shift, { ...area, r2: MAX_ROWS - 1 }, [], carry, area)
 }
 
 /** Moves the cells from a rectangle on to the right, or those behind it to the left over it. */

@@ -89,7 +89,12 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   const gap = { ...block, r1: block.r2 - removed + 1 }
   const table = sheet.tables.find(own => dataR2(own) === block.r2 && own.c1 === block.c1 && own.c2 === block.c2)
   const last = table ? table.r2 : lastTotal(sheet, block)
-  if (!table && last === block.r2) return
+  if (!table && last === block.r2) {
+    // The next record comes right below the others, and not behind blank rows that the filter hides.
+    const { filter } = sheet
+    if (filter && filter.r2 === block.r2 && filter.c1 <= block.c2 && filter.c2 >= block.c1) filter.r2 -= removed
+    return
+  }
   // The last record goes on reading the row below it, as the others do.
   takeOut(sheet, numbersFrom(gap.r1, gap.r2), { ...block, first: block.r1, last: gap.r2 + 1 }, last)
   if (table) sheet.wb.tablesChanged()

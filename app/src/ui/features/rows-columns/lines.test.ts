@@ -536,6 +536,34 @@ test('records that repeat a price keep it when the one goes where it was typed',
   )
 })
 
+test('a filter hides the same records after others came or went as cells', () => {
+  const record = rect('A2:B2')
+  const cases: [what: string, run: (app: App) => void, towns: string][] = [
+    ['delete', app => app.shiftCells(record, 'down', false), 'Oslo* Rome Gent* Rome -'],
+    ['insert', app => app.shiftCells(record, 'down', true), '- Rome Oslo* Rome Gent* Rome'],
+    ['insert above the list', app => app.shiftCells(rect('A1:B1'), 'down', true), 'Town Rome Oslo* Rome Gent* Rome'],
+    ['cells of one column', app => app.shiftCells(rect('B2'), 'down', false), 'Oslo Rome* Gent Rome* -'],
+    ['duplicates', app => app.removeDuplicates(rect('A1:B6'), [1], true), 'Rome Oslo* Gent* - -'],
+  ]
+  for (const [what, run, towns] of cases) {
+    const app = appWithRows('Day|Town', '1|Rome', '2|Oslo', '3|Rome', '4|Gent', '5|Rome')
+    app.selectCell(1, 1)
+    app.toggleFilter()
+    app.setFilterCriteria(1, { values: ['Rome'], blanks: false })
+    app.setSelection(record)
+    const shown = (): string =>
+      towns
+        .split(' ')
+        .map((_, i) => `${app.sheet.getValue(i + 1, 1) ?? '-'}${app.sheet.isRowFiltered(i + 1) ? '*' : ''}`)
+        .join(' ')
+    const before = [shown(), app.sheet.filter?.r2]
+    run(app)
+    assert.equal(shown(), towns, what)
+    app.doUndo()
+    assert.deepEqual([shown(), app.sheet.filter?.r2], before, `${what}, undone`)
+  }
+})
+
 test('deleting rows spares those that a filter hides', () => {
   const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
   app.sheet.filteredRows.add(2)
