@@ -15,7 +15,7 @@ export * from './missing-data.ts'
 export { noteKnownItems } from './new-items.ts'
 export { placesOf } from './order.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
-export { readingsOf } from './readers.ts'
+export { isMisled, readingsOf } from './readers.ts'
 export * from './recommended.ts'
 export {
   type Axis,

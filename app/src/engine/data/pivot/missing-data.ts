@@ -57,7 +57,7 @@ export function readInVain(sheet: Sheet, { reads = [] }: Pivot): string | null {
   const readers = [...names, ...(more > 0 ? [counted(more, 'other formula')] : [])]
   const who =
     readers.length > 1 ? `${readers.slice(0, -1).join(', ')} and ${readers.at(-1)}` : (readers[0] ?? 'a chart')
-  return `it no longer shows what ${who} ${readers.length > 1 ? 'read' : 'reads'}, which is blank until it does.`
+  return `it no longer shows what ${who} ${readers.length > 1 ? 'read' : 'reads'}, which counts as blank until it does.`
 }
 
 /** A chart that shows what its file keeps of a pivot table which no refresh lays out. */

@@ -275,7 +275,7 @@ test('what is filtered out is blank until it comes back, also when rows came abo
   layOut({ rows: ['Year'] })
   assert.equal(
     readInVain(sheet, pivot),
-    'it no longer shows what Board!A1 and Board!A2 read, which is blank until it does.',
+    'it no longer shows what Board!A1 and Board!A2 read, which counts as blank until it does.',
   )
   layOut({ rows: ['Region'] })
   assert.equal(inputAt(board, 'A1'), '=Report!B7+1')

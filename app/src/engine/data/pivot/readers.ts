@@ -210,6 +210,8 @@ type ColumnsRead = ReadonlyMap<Cell, readonly number[]>
  * fields as they were, they are right again.
  */
 const readBefore = new WeakMap<Cell, { lines: readonly (Line | undefined)[]; since: readonly (Line | undefined)[] }>()
+/** Whether a formula still reads another column of a report than it was written for. */
+export const isMisled = (cell: Cell): boolean => readBefore.has(cell)
 
 /** What reads a report. */
 class ReportReaders {

@@ -9,6 +9,7 @@ import {
   followPivot,
   followValues,
   groupOf,
+  isMisled,
   itemNameOf,
   type LeftPivot,
   leftAsSaved,
@@ -195,6 +196,20 @@ const unseenIn = (app: App): Unseen => {
   return new Map(known.map(pivot => [pivot.pv.id, unseenOf(pivot)]))
 }
 
+/** What each window said of changed pivot tables, and whether it is still so. */
+const toldOfChanges = new WeakMap<App, readonly { notice: HTMLElement; isTrue: () => boolean }[]>()
+
+/** Says something of a changed pivot table, until another change of one has it no longer be so. */
+function tellWhile(app: App, text: string, isTrue: () => boolean): void {
+  const notice = toastOfChange(text, 8000, undefined, null)
+  if (notice) toldOfChanges.set(app, [...(toldOfChanges.get(app) ?? []), { notice, isTrue }])
+}
+function endUntrue(app: App): void {
+  const told = (toldOfChanges.get(app) ?? []).filter(({ notice }) => notice.isConnected)
+  for (const { notice, isTrue } of told) if (!isTrue()) notice.remove()
+  toldOfChanges.set(app, told)
+}
+
 /**
  * Says what a change has brought of that, and which amounts the totals of the pivot tables that it laid out leave out.
  */
@@ -204,11 +219,19 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
     app,
     laidOut.flatMap(pivot => summedColumns(app.wb, pivot)),
   )
+  endUntrue(app)
+  const inVain = (id: string): string | null => {
+    const now = app.findPivot(id)
+    return now && readInVain(now.sheet, now.pv)
+  }
   for (const pivot of app.allPivots()) {
     const { id, name } = pivot.pv
     const known = before.get(id)
-    for (const text of known ? unseenOf(pivot) : [])
-      if (!known?.includes(text)) toastOfChange(`${name}: ${text}`, 8000, undefined, null)
+    const news = known ? unseenOf(pivot).filter(text => !known.includes(text)) : []
+    for (const text of news) {
+      const isInVain = text === inVain(id)
+      tellWhile(app, `${name}: ${text}`, () => !isInVain || text === inVain(id))
+    }
   }
 }
 
@@ -216,7 +239,7 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
 function tellMisled(app: App, misled: readonly Cell[]): void {
   const which = formulasThat('read', misled, app.sheet)
   const text = `${which} another column of a PivotTable than before. Change the column there, or undo this.`
-  if (which !== null) toastOfChange(text, 8000, undefined, null)
+  if (which !== null) tellWhile(app, text, () => misled.some(isMisled))
 }
 
 const operations = {

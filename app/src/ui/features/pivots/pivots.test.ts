@@ -7,7 +7,7 @@ import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
-import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { headlessApp, keptNotices, messagesOf } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
 import { type MenuItem, type MenuItems, notices } from '../../widgets/index.ts'
 import { offered } from '../../window/menus.ts'
@@ -584,6 +584,24 @@ test('amounts that are texts or errors, which a total leaves out, are told once,
   }
   const missing = (error: string): string => `Sheet1!B4 is ${error}, which totals leave out. Mend it, then refresh.`
   assert.deepEqual(told, [missing('#DIV/0!'), missing('#N/A')])
+})
+
+test('what is said of formulas that read a pivot table goes once they read the same as before', t => {
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  const app = appWithRows('Who|Year|Sum', 'Tom|2025|1', 'Eva|2026|2')
+  const fields = { rows: ['Who'], vals: [{ f: 'Sum' }], layout: 'tabular' as const }
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!, null, { fields })!
+  const { sheet, wb } = app
+  wb.setInput(sheet, 0, 5, '=VLOOKUP("Eva",A:B,2,FALSE)')
+  wb.setInput(sheet, 0, 6, '=B4')
+  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Who', 'Year']))
+  assert.match(said().join(), /another column/)
+  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Year']))
+  assert.match(said().join(), /no longer shows what Sheet\d!G1 reads/)
+  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Who']))
+  assert.deepEqual(said(), [])
 })
 
 test('a new item that counts beside the one that was chosen is told once', () => {
