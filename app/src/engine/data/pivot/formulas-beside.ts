@@ -2,7 +2,7 @@
 // beside the rows that the report has now, what stands beside its total goes along with that, and what reads all of
 // them reads these. Nothing else that was typed is written over or taken away.
 import { numbersFrom } from '../../core/numbers.ts'
-import { areaOf, holdsCell, joined, overlaps, rectAround } from '../../core/rects.ts'
+import { areaOf, holdsCell, joined, movedBy, overlaps, rectAround, without } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { moveContents, writeValues } from '../../edit/blocks/index.ts'
 import { sidesOf, typedBeside } from '../../edit/lists/entries-beside.ts'
@@ -11,7 +11,7 @@ import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Growth, growReaders } from '../../workbook/growing.ts'
 import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
-import type { FilledBeside, Pivot } from '../../workbook/pivot-records.ts'
+import { type FilledBeside, type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { itemRows, ReportLines } from './report-lines.ts'
 
@@ -25,6 +25,8 @@ interface ColumnBeside extends FilledBeside {
 /** Such formulas, where a report is about to be laid out again. */
 export interface FormulasBeside {
   readonly columns: readonly ColumnBeside[]
+  /** The first row of the report's headings: those of the columns stand beside them. */
+  readonly head: number
   /** All cells that may change, with those beside the total. */
   readonly area: Rect
 }
@@ -93,8 +95,39 @@ export function formulasBeside(sheet: Sheet, pivot: Pivot, out: Rect): FormulasB
     if (column) columns.push(column)
   }
   if (columns.length === 0) return null
-  const { r1, c1, r2, c2 } = rectAround(columns)
-  return { columns, area: { r1, c1, r2: Math.max(r2, was.r2, out.r2) + 1, c2 } }
+  const { c1, r2, c2 } = rectAround(columns)
+  const head = shownRects(pivot).at(-1)!.r1
+  return { columns, head, area: { r1: Math.min(head, out.r1), c1, r2: Math.max(r2, was.r2, out.r2) + 1, c2 } }
+}
+
+/** A column with its heading and what stands beside the total. */
+const wholeOf = ({ c1, r2, c2, hasTotal }: ColumnBeside, head: number): Rect => ({
+  r1: head,
+  c1,
+  r2: hasTotal ? r2 + 1 : r2,
+  c2,
+})
+
+/**
+ * How many rows further down a report has its first item now, as a filter above it has it move; 0 where the formulas
+ * have no room to go along.
+ */
+export function rowsDown(sheet: Sheet, { columns, head }: FormulasBeside, pivot: Pivot): number {
+  const { r1 = -1 } = itemRows(sheet, pivot) ?? {}
+  const by = r1 - columns[0]!.r1
+  const isFree = (column: ColumnBeside): boolean => {
+    const whole = wholeOf(column, head)
+    const parts = without(movedBy(whole, by, 0), whole)
+    return column.c1 > pivot.out!.c2 && parts.every(part => !areaProblem(sheet, part, null, true))
+  }
+  return r1 >= 0 && columns.every(column => column.r1 + by === r1 && isFree(column)) ? by : 0
+}
+
+/** Has the formulas go along with a report by some rows. They read the cells beside which they come to stand. */
+export function moveBeside(sheet: Sheet, { columns, head, area }: FormulasBeside, by: number): FormulasBeside {
+  for (const column of columns) moveContents(sheet, wholeOf(column, head), by, 0)
+  const moved = columns.map(column => ({ ...column, ...movedBy(column, by, 0), end: column.end + by }))
+  return { columns: moved, head: head + by, area }
 }
 
 /** The column of such formulas that has a cell; they are about the row beside which they stand, whatever it shows. */

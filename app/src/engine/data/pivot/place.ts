@@ -14,7 +14,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks } from './charts.ts'
 import { computePivot, fieldsHeld, type PivotCell, type PivotResult, TOO_LARGE } from './compute.ts'
-import { continueBeside, type FormulasBeside, formulasBeside } from './formulas-beside.ts'
+import { continueBeside, type FormulasBeside, formulasBeside, moveBeside, rowsDown } from './formulas-beside.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 import { noteNewItems } from './new-items.ts'
 import { readersOf } from './readers.ts'
@@ -97,8 +97,9 @@ export function writePivot({ sheet, pivot, result, before, was, out, top, beside
   delete pivot.stale
   delete pivot.kept
   delete pivot.dress
-  const misled = readers?.follow(pivot) ?? []
-  if (beside) continueBeside(sheet, beside, pivot)
+  const down = beside ? rowsDown(sheet, beside, pivot) : 0
+  const misled = readers?.follow(pivot, down) ?? []
+  if (beside) continueBeside(sheet, down === 0 ? beside : moveBeside(sheet, beside, down), pivot)
   if (before.length > 0) stepAside(sheet, before, shownRects(pivot))
   return misled
 }

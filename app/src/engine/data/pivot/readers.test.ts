@@ -182,6 +182,35 @@ test('formulas beside a report stay where others read them, or where something s
   }
 })
 
+test('formulas beside a report go down with it when filters come above, and up again', () => {
+  const changes: [change: Partial<Pivot>, down: number][] = [
+    [{ filters: ['Year'] }, 2],
+    [{ filters: ['Year'], hidden: { Region: ['North'] } }, 2],
+    [{ filters: ['Year'], hidden: {} }, 2],
+    [{ filters: [] }, 0],
+  ]
+  const { sheet, board, layOut, type, inputAt } = report()
+  for (const r of [4, 5, 6, 7]) {
+    type(sheet, `C${r}`, `=B${r}/B$7`)
+    type(sheet, `D${r}`, r === 7 ? '=SUM(D4:D6)' : `=SUM(B$4:B${r})+C${r}`)
+  }
+  type(sheet, 'C3', 'Share')
+  type(board, 'A1', '=Report!C7')
+  for (const [change, down] of changes) {
+    layOut(change)
+    const [first, last] = [4 + down, 7 + down - (change.hidden?.Region ? 1 : 0)]
+    const inputs = [`C${first - 1}`, `C${first}`, `D${last - 1}`, `C${last}`, `D${last}`].map(at => inputAt(sheet, at))
+    const running = `=SUM(B$${first}:B${last - 1})+C${last - 1}`
+    const total = `=SUM(D${first}:D${last - 1})`
+    assert.deepEqual(inputs, ['Share', `=B${first}/B$${last}`, running, `=B${last}/B$${last}`, total])
+    assert.equal(inputAt(board, 'A1'), `=Report!C${last}`)
+  }
+  // Where something is in their way they stay.
+  type(sheet, 'C9', 'mine')
+  layOut({ filters: ['Year'] })
+  assert.deepEqual([inputAt(sheet, 'C3'), inputAt(sheet, 'C9')], ['Share', 'mine'])
+})
+
 test('formulas beside the second of two reports are about that one', () => {
   const { wb, sheet, pivot, type, inputAt } = report()
   const other = newPivot(wb, pivot.src, { r: 2, c: 2 }, { rows: ['Region'], vals: [{ f: 'Sales' }] })

@@ -329,10 +329,10 @@ class ReportReaders {
   }
 
   /**
-   * Has all of it follow the report as it stands now, and gives the formulas that read another column than before. The
-   * caller recalculates.
+   * Has all of it follow the report as it stands now, and gives the formulas that read another column than before. Those
+   * right beside it go down by some rows afterwards. The caller recalculates.
    */
-  follow(pivot: Pivot): Cell[] {
+  follow(pivot: Pivot, down: number): Cell[] {
     const { sheet, before } = this
     const { wb } = sheet
     const movement = new Relayout(before, sheet, pivot)
@@ -346,7 +346,11 @@ class ReportReaders {
     const ranges = new Map(byPlace.map(cell => [cell, this.rangesPast(cell)]))
     const columnsBefore = this.columnsByPlace(this.body, ranges)
     // What a formula means is told from those beside it as they were.
-    const trees = Array.from(cells, cell => movement.formulaIn(cell, ref => this.placeMeant(cell, ref)))
+    const goesDown = (cell: Cell): boolean =>
+      cell.sheet === sheet && this.formulas !== null && columnOf(this.formulas, cell) !== undefined
+    const trees = Array.from(cells, cell =>
+      movement.formulaIn(cell, ref => this.placeMeant(cell, ref), goesDown(cell) ? down : 0),
+    )
     for (const [i, cell] of [...cells].entries()) {
       const tree = trees[i]!
       if (tree === cell.f) continue

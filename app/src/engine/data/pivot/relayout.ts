@@ -134,8 +134,11 @@ export class Relayout implements Following {
   name(tree: Node, home: Sheet | null): Node {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
   }
-  /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
-  formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
+  /**
+   * The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. Those
+   * to its row go along where the cell comes to stand some rows further down.
+   */
+  formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null, by = 0): Node {
     const { rows, cols } = this.before.lines
     const uses = usesIn(cell.f!, range => this.areNames(range, cell))
     this.reader = cell
@@ -153,8 +156,8 @@ export class Relayout implements Following {
         return ends ? this.span(now, ends, [{ lines: then, from, to }]) : [from, to]
       }
       // What is left from each row on ends with the last item.
-      const isOpen = !ref.ar1 && ref.ar2 && this.now.rows.last >= ref.r1
-      const here = [ref.r1, isOpen ? this.now.rows.last : ref.r2]
+      const isOpen = !ref.ar1 && ref.ar2 && this.now.rows.last >= ref.r1 + by
+      const here = [ref.r1 + by, isOpen ? this.now.rows.last : ref.r2 + by]
       const down = place === 'row' ? here : spanOf(rows, this.rows, ref.r1, ref.r2)
       const columns =
         place === 'column' ? ([ref.c1, ref.c2] as const) : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
