@@ -6,10 +6,11 @@ import type { ChartData } from './data.ts'
 import { onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { labelTexts, shortText } from './label-text.ts'
-import { placeLabels } from './point-labels.ts'
+import { placeLabels, type WantedLabel } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, type Measure, TEXT, type TextMark } from './scene.ts'
 import { extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import { toldApart } from './texts.ts'
+import type { Scale } from './ticks.ts'
 
 const TURN = 2 * Math.PI
 const LINE = TEXT * LINE_HEIGHT
@@ -39,50 +40,57 @@ function apart(names: readonly TextMark[], measure: Measure): readonly TextMark[
   return names.slice(0, 1)
 }
 
-export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
-  const { marks, look, measure } = sketch
-  const { chart, series, categories } = data
-  const count = Math.max(3, data.count)
+/** The axes around the middle, and where numbers stand on them. */
+interface Circle {
+  x: number
+  y: number
+  radius: number
+  /** How many axes there are; fewer than three would be a line. */
+  count: number
+  scale: Scale
+  /** How far from the middle a number stands. */
+  distance(value: number): number
+  /** The place on an axis that is so far from the middle. */
+  place(i: number, away: number): [x: number, y: number]
+  /** The axes that are drawn, back to the first one. */
+  corners: readonly number[]
+}
+
+function circleIn(room: Box, { chart, series, count: points }: ChartData, radius: number): Circle {
+  const count = Math.max(3, points)
+  const [x, y] = [room.x + room.w / 2, room.y + room.h / 2]
   const { low, high } = extentOf(series.map(({ values }) => values))
-  const step = Math.ceil(count / MOST_NAMES)
-  const widestName = room.w * 0.24
-  const all = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => categories.text(n * step))
-  const names = toldApart(all, TEXT, widestName, measure).map((name, n) => ({ i: n * step, name }))
-  const widest = names.reduce((width, { name }) => Math.max(width, measure(name, TEXT)), 0)
-  const radius = Math.max(8, Math.min(room.h / 2 - LINE - 6, room.w / 2 - widest - 8))
-  const x = room.x + room.w / 2
-  const y = room.y + room.h / 2
-  const rules = chart.axes.value
   const most = Math.max(USUAL_LEAST, Math.min(5, Math.floor(radius / 16)))
-  const scale = scaleWith(rules, low, high, { most, fromZero: true }, () =>
+  const scale = scaleWith(chart.axes.value, low, high, { most, fromZero: true }, () =>
     leastAboveZero(series.map(own => own.values)),
   )
-  const distance = (value: number): number => shareOf(scale, onScale(scale, value)) * radius
-  const place = (i: number, away: number): [number, number] => [
-    x + Math.sin((i / count) * TURN) * away,
-    y - Math.cos((i / count) * TURN) * away,
-  ]
   const stride = Math.ceil(count / MOST_AXES)
-  /** The axes that are drawn, back to the first one. */
-  const corners = [...Array.from({ length: Math.ceil(count / stride) }, (_, n) => n * stride), 0]
-  const around = (away: (i: number) => number): number[] => corners.flatMap(i => place(i, away(i)))
+  return {
+    ...{ x, y, radius, count, scale },
+    distance: value => shareOf(scale, onScale(scale, value)) * radius,
+    place: (i, away) => [x + Math.sin((i / count) * TURN) * away, y - Math.cos((i / count) * TURN) * away],
+    corners: [...Array.from({ length: Math.ceil(count / stride) }, (_, n) => n * stride), 0],
+  }
+}
 
-  for (const tick of scale.ticks) {
-    if (distance(tick) > 0) marks.push({ t: 'path', points: around(() => distance(tick)), line: look.grid, width: 1 })
+function drawGrid({ marks, look }: Sketch, { x, y, radius, count, scale, corners, distance, place }: Circle): void {
+  const line = { t: 'path', line: look.grid, width: 1 } as const
+  for (const away of scale.ticks.map(distance)) {
+    if (away > 0) marks.push({ ...line, points: corners.flatMap(i => place(i, away)) })
   }
-  if (count <= MOST_NAMES) {
-    for (let i = 0; i < count; i++)
-      marks.push({ t: 'path', points: [x, y, ...place(i, radius)], line: look.grid, width: 1 })
-  }
-  const texts = names.flatMap(({ i, name }): TextMark[] => {
-    const [nx, ny] = place(i, radius + 10)
-    const side = Math.sin((i / count) * TURN)
-    const align = Math.abs(side) < 0.05 ? 'center' : side > 0 ? 'left' : 'right'
-    const up = Math.cos((i / count) * TURN)
-    return name ? [{ t: 'text', text: name, x: nx, y: ny - up * 5, size: TEXT, color: look.text, align }] : []
-  })
-  const shownNames = apart(texts, measure)
-  marks.push(...shownNames)
+  if (count > MOST_NAMES) return
+  for (let i = 0; i < count; i++) marks.push({ ...line, points: [x, y, ...place(i, radius)] })
+}
+
+function nameMark({ look }: Sketch, { count, radius, place }: Circle, i: number, text: string): TextMark {
+  const [x, y] = place(i, radius + 10)
+  const [side, up] = [Math.sin((i / count) * TURN), Math.cos((i / count) * TURN)]
+  const align = Math.abs(side) < 0.05 ? 'center' : side > 0 ? 'left' : 'right'
+  return { t: 'text', text, x, y: y - up * 5, size: TEXT, color: look.text, align }
+}
+
+function drawSeries({ marks }: Sketch, { chart, series }: ChartData, circle: Circle): void {
+  const { count, scale, corners, distance, place } = circle
   const isFilled = chart.sub === 'filled'
   for (const { values, color, place: at } of series) {
     const of = { kind: 'series', series: at } as const
@@ -91,11 +99,9 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     for (const i of corners) {
       const value = values[i] ?? Number.NaN
       // A blank leaves a gap in a line; an area reaches the middle there.
-      const isBlank = Number.isNaN(value)
-      const [px, py] = place(i, distance(isBlank ? scale.from : value))
-      if (isBlank && !isFilled) points.push(Number.NaN, Number.NaN)
-      else points.push(px, py)
-      places.push(isBlank && !isFilled ? -1 : i)
+      const isGap = Number.isNaN(value) && !isFilled
+      points.push(...(isGap ? [Number.NaN, Number.NaN] : place(i, distance(Number.isNaN(value) ? scale.from : value))))
+      places.push(isGap ? -1 : i)
     }
     if (isFilled) marks.push({ t: 'path', points, places, fill: color, alpha: series.length > 1 ? 0.25 : 0.5, of })
     marks.push({ t: 'path', points, places, line: color, width: isFilled ? 2 : LINE_WIDTH, of })
@@ -103,42 +109,60 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
     }
   }
-  // The points' own numbers would stand among those of the axis.
-  if (chart.labels === 'none') {
-    const taken = shownNames.map(name => boxOf(name, measure))
-    const format = formatOf(series)
-    const numbers = spaced(scale, axisTexts(scale, rules, format), radius, TEXT)
-    const written = (say: (i: number) => string): TextMark[] =>
-      scale.ticks.flatMap((tick, i) => {
-        const at = { x: x - 5, y: y - distance(tick), size: TEXT - 1.5 }
-        if (i === 0 || !numbers[i]) return []
-        return { t: 'text', text: say(i), ...at, color: look.text, align: 'right', halo: look.area }
-      })
-    const isFree = (number: TextMark): boolean => !taken.some(name => boxesOverlap(name, boxOf(number, measure)))
-    const full = written(i => numbers[i]!)
-    const isTight = rules.format === null && !full.every(isFree)
-    marks.push(...(isTight ? written(i => shortText(scale.ticks[i]!, format)) : full).filter(isFree))
-  }
-  if (chart.labels !== 'none') {
-    const wanted = series.flatMap(one =>
-      Array.from(one.values, (value, i) => ({ value, i }))
-        .filter(({ value }) => !Number.isNaN(value))
-        .map(({ value, i }) => ({
-          series: one.place,
-          ...labelTexts(one, i),
-          // Outside of the line, inside, or farther out.
-          spots: () =>
-            [12, -12, 24].map(off => {
-              const [px, py] = place(i, Math.max(0, distance(value) + off))
-              return { x: px, y: py, isOver: true }
-            }),
-        })),
-    )
-    placeLabels(sketch, wanted, {
-      room,
-      area: Math.PI * radius ** 2,
-      texts: shownNames.map(name => boxOf(name, measure)),
+}
+
+/** The numbers of the axis that leads up, as far as they stand free of some boxes. */
+function axisNumbers({ look, measure }: Sketch, data: ChartData, circle: Circle, taken: readonly Box[]): TextMark[] {
+  const { x, y, radius, scale, distance } = circle
+  const rules = data.chart.axes.value
+  const format = formatOf(data.series)
+  const numbers = spaced(scale, axisTexts(scale, rules, format), radius, TEXT)
+  const written = (say: (i: number) => string): TextMark[] =>
+    scale.ticks.flatMap((tick, i) => {
+      const at = { x: x - 5, y: y - distance(tick), size: TEXT - 1.5 }
+      if (i === 0 || !numbers[i]) return []
+      return { t: 'text', text: say(i), ...at, color: look.text, align: 'right', halo: look.area }
     })
-  }
-  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
+  const isFree = (number: TextMark): boolean => !taken.some(name => boxesOverlap(name, boxOf(number, measure)))
+  const full = written(i => numbers[i]!)
+  const isTight = rules.format === null && !full.every(isFree)
+  return (isTight ? written(i => shortText(scale.ticks[i]!, format)) : full).filter(isFree)
+}
+
+function labelsOf({ series }: ChartData, { place, distance }: Circle): WantedLabel[] {
+  return series.flatMap(one =>
+    Array.from(one.values, (value, i) => ({ value, i }))
+      .filter(({ value }) => !Number.isNaN(value))
+      .map(({ value, i }) => ({
+        series: one.place,
+        ...labelTexts(one, i),
+        // Outside of the line, inside, or farther out.
+        spots: () =>
+          [12, -12, 24].map(off => {
+            const [x, y] = place(i, Math.max(0, distance(value) + off))
+            return { x, y, isOver: true }
+          }),
+      })),
+  )
+}
+
+export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, measure } = sketch
+  const step = Math.ceil(Math.max(3, data.count) / MOST_NAMES)
+  const all = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => data.categories.text(n * step))
+  const names = toldApart(all, TEXT, room.w * 0.24, measure)
+  const widest = names.reduce((width, name) => Math.max(width, measure(name, TEXT)), 0)
+  const radius = Math.max(8, Math.min(room.h / 2 - LINE - 6, room.w / 2 - widest - 8))
+  const circle = circleIn(room, data, radius)
+
+  drawGrid(sketch, circle)
+  const texts = names.flatMap((name, n) => (name ? nameMark(sketch, circle, n * step, name) : []))
+  const shownNames = apart(texts, measure)
+  marks.push(...shownNames)
+  drawSeries(sketch, data, circle)
+  const taken = shownNames.map(name => boxOf(name, measure))
+  // The points' own numbers would stand among those of the axis.
+  if (data.chart.labels === 'none') marks.push(...axisNumbers(sketch, data, circle, taken))
+  else placeLabels(sketch, labelsOf(data, circle), { room, area: Math.PI * radius ** 2, texts: taken })
+  return { x: circle.x - radius, y: circle.y - radius, w: 2 * radius, h: 2 * radius }
 }

@@ -29,13 +29,19 @@ interface Pairs {
   x: Float64Array
 }
 
+/** Points as they are drawn, and their places among all of the series. */
+interface ShownDots {
+  points: number[]
+  places: number[]
+}
+
 /** One marker for each pixel that points fall on. */
 function shownDots(
   { series, x }: Pairs,
   toX: (v: number) => number,
   toY: (v: number) => number,
   fine: number,
-): { points: number[]; places: number[] } {
+): ShownDots {
   const points: number[] = []
   const places: number[] = []
   const taken = new Set<number>()
@@ -133,8 +139,48 @@ function drawAxes({ marks, look }: Sketch, { chart }: ChartData, shown: Axes): v
   marks.push({ t: 'path', points: [plot.x, zero, plot.x + plot.w, zero], line: look.axis, width: 1 })
 }
 
+/** How points are drawn between the axes: smaller where they are many, and none beyond an axis. */
+interface Plan extends Axes {
+  size: number
+  areMany: boolean
+  within: Box | undefined
+}
+
+/** Draws the line and the markers of a series; gives those of its points that show. */
+function drawPair({ marks }: Sketch, { chart }: ChartData, pair: Pairs, plan: Plan): ShownDots {
+  const { series } = pair
+  const { size, areMany, within, toX, toY } = plan
+  const dots = shownDots(pair, toX, toY, areMany ? size / 3 : 0)
+  const of = { kind: 'series', series: series.place } as const
+  const hasLine = chart.sub === 'lines' && series.lineWidth !== 0
+  if (hasLine) {
+    const line = joined(pair, toX, toY)
+    const shape = series.isSmooth ? smoothed(line) : line
+    marks.push({ t: 'path', ...shape, line: series.color, ...lineOf(series), within, of })
+  }
+  if (chart.markers || !hasLine) {
+    marks.push({ t: 'dots', ...dots, size, ...(!areMany && series.marker), fill: series.color, within, of })
+  }
+  return dots
+}
+
+type LabelledPoint = PlacedPoint & { series: SeriesData; i: number }
+
+/** Where labels go from: above the points that show, and above their error bars, which end at `tops`. */
+function labelled(
+  series: SeriesData,
+  { points, places }: ShownDots,
+  { within, toY, yScale }: Plan,
+  tops?: Float64Array,
+): LabelledPoint[] {
+  return places.flatMap((i, k) => {
+    const [x, y] = [points[2 * k]!, points[2 * k + 1]!]
+    if (within && !inBox(within, x, y)) return []
+    return { x, y: tops ? toY(onScale(yScale, tops[i]!)) : y, series, i }
+  })
+}
+
 export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
-  const { marks } = sketch
   const { chart } = data
   const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
   const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x, backwards)
@@ -162,9 +208,10 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
 
   drawAxes(sketch, data, axes)
 
-  const labels: (PlacedPoint & { series: SeriesData; i: number })[] = []
+  const labels: LabelledPoint[] = []
   const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
   const size = count > 20 * MANY ? TINY_MARKER : count > MANY ? SMALL_MARKER : MARKER
+  const plan = { ...axes, size, areMany: count > MANY, within }
   for (const { series, x, ends } of errors) {
     const isLevel = ends.bars.along === 'x'
     addErrorBars(sketch, ends, { kind: 'errors', series: series.place }, plot, {
@@ -176,33 +223,10 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   }
   for (const pair of pairs) {
     const { series } = pair
-    const of = { kind: 'series', series: series.place } as const
-    const dots = shownDots(pair, toX, toY, count > MANY ? size / 3 : 0)
-    const hasLine = chart.sub === 'lines' && series.lineWidth !== 0
-    if (hasLine) {
-      const line = joined(pair, toX, toY)
-      marks.push({
-        t: 'path',
-        ...(series.isSmooth ? smoothed(line) : line),
-        line: series.color,
-        ...lineOf(series),
-        within,
-        of,
-      })
-    }
-    if (chart.markers || !hasLine) {
-      marks.push({ t: 'dots', ...dots, size, ...(count <= MANY && series.marker), fill: series.color, within, of })
-    }
-    if (chart.labels !== 'none' && dots.places.length < MANY) {
-      const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
-      for (const [k, i] of dots.places.entries()) {
-        const px = dots.points[2 * k]!
-        if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
-        // Above the point, and its error bar.
-        const py = up ? toY(onScale(yScale, up.ends.high[i]!)) : dots.points[2 * k + 1]!
-        labels.push({ x: px, y: py, series, i })
-      }
-    }
+    const dots = drawPair(sketch, data, pair, plan)
+    if (chart.labels === 'none' || dots.places.length >= MANY) continue
+    const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
+    labels.push(...labelled(series, dots, plan, up?.ends.high))
   }
   const place = (px: number, py: number): [number, number] => [toX(px), toY(py)]
   addTrendLines(sketch, chart, trends, plot, place, (means, series) => {
@@ -226,11 +250,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
 const lineOf = ({ lineWidth, dash }: SeriesData) => ({ width: lineWidth ?? 2, ...(dash && { dash }) })
 
 /** A line from point to point, in the order of the cells; a blank breaks it. */
-function joined(
-  { series, x }: Pairs,
-  toX: (v: number) => number,
-  toY: (v: number) => number,
-): { points: number[]; places: number[] } {
+function joined({ series, x }: Pairs, toX: (v: number) => number, toY: (v: number) => number): ShownDots {
   const points: number[] = []
   const places: number[] = []
   let lastX = Number.NaN
