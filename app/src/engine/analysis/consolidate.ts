@@ -1,5 +1,5 @@
 // Consolidate: values of several ranges that stand at the same place, or under the same labels, come to one.
-import { foldCase, isErr, numToText } from '../core/index.ts'
+import { foldCase, isErr, numbersFrom, numToText } from '../core/index.ts'
 import { FNS, type FunctionKey } from '../edit/lists/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import { addSized, amountOf, emptySum, meanOf, type SizedSum, squaredDeviations } from '../functions/stats/sums.ts'
@@ -74,70 +74,79 @@ interface Gathered {
 }
 const NOTHING: Gathered = { values: [], formats: [] }
 
+/** The values of all ranges, by the names of their rows and columns, in the order in which these come first. */
+interface Table {
+  /** Labels are written as they stand where they come first; null without one. */
+  columns: Map<string, Label | null>
+  rows: Map<string, { label: Label | null; cells: Map<string, Gathered> }>
+}
+
+function gather(ranges: readonly SheetRect[], { topRow, leftColumn }: ConsolidateOptions): Table {
+  const table: Table = { columns: new Map(), rows: new Map() }
+  for (const { sheet, r1, c1, r2, c2 } of ranges) {
+    const [top, left] = [r1 + Number(topRow), c1 + Number(leftColumn)]
+    const names = numbersFrom(left, c2).map((c, i) => {
+      const label = topRow ? labelAt(sheet, r1, c) : null
+      const name = label?.key ?? String(i)
+      // A range without records brings no columns.
+      if (r2 >= top && !table.columns.has(name)) table.columns.set(name, label)
+      return name
+    })
+    for (let r = top; r <= r2; r++) {
+      const label = leftColumn ? labelAt(sheet, r, c1) : null
+      const name = label?.key ?? String(r - top)
+      const { cells } = table.rows.get(name) ?? { cells: new Map<string, Gathered>() }
+      if (!table.rows.has(name)) table.rows.set(name, { label, cells })
+      for (const [i, column] of names.entries()) gatherCell(cells, column, sheet, r, left + i)
+    }
+  }
+  return table
+}
+
+function gatherCell(cells: Map<string, Gathered>, column: string, sheet: Sheet, r: number, c: number): void {
+  const gathered = cells.get(column) ?? { values: [], formats: [] }
+  cells.set(column, gathered)
+  const value = sheet.getValue(r, c)
+  gathered.values.push(value)
+  if (typeof value === 'number') gathered.formats.push(formatAt(sheet, r, c))
+}
+
+/** What some values come to, for a cell that holds something `before`; null where that stays. */
+function resultOf(
+  { values, formats }: Gathered,
+  fn: FunctionKey,
+  before: CellValue,
+): Omit<ConsolidatedCell, keyof CellPos> | null {
+  // Where no range has both labels, an earlier summary may have left a number.
+  if (values.length === 0) return typeof before === 'number' ? { value: null } : null
+  if (fn === 'count' || fn === 'countNums') return { value: agg(fn, values) }
+  // Names beside the numbers have no sum: those that stand at the result already are its own.
+  const isName = (value: CellValue): boolean => typeof value === 'string' && value !== ''
+  if (values.some(isName) && !values.some(value => typeof value === 'number'))
+    return typeof before === 'string' ? null : { value: null }
+  // As in a formula, what lacks an amount is no total.
+  const value = values.find(isErr) ?? agg(fn, values)
+  return { value, numFmt: summaryFormat(fn, common(formats)) ?? undefined }
+}
+
 /** What the values of some ranges come to, as cells to write from a place on. Nothing is changed. */
 export function consolidated(
   ranges: readonly SheetRect[],
   { sheet, r: r0, c: c0 }: CellPos & { sheet: Sheet },
-  { fn, topRow, leftColumn }: ConsolidateOptions,
+  options: ConsolidateOptions,
 ): ConsolidatedCell[] {
-  // Labels are written as they stand where they come first.
-  const columns = new Map<string, Label | null>()
-  const rowLabels = new Map<string, Label>()
-  const rows = new Map<string, Map<string, Gathered>>()
-  for (const { sheet: from, r1, c1, r2, c2 } of ranges) {
-    const [top, left] = [r1 + Number(topRow), c1 + Number(leftColumn)]
-    const names = Array.from({ length: Math.max(0, c2 - left + 1) }, (_, i) => {
-      const label = topRow ? labelAt(from, r1, left + i) : null
-      const name = label?.key ?? String(i)
-      // A range without records brings no columns.
-      if (r2 >= top && !columns.has(name)) columns.set(name, label)
-      return name
+  const { columns, rows } = gather(ranges, options)
+  const [top, left] = [r0 + Number(options.topRow), c0 + Number(options.leftColumn)]
+  const labelled = (r: number, c: number, label: Label | null): ConsolidatedCell[] =>
+    label ? [{ r, c, value: label.value, numFmt: label.numFmt }] : []
+  const headings = [...columns.values()].flatMap((label, i) => labelled(r0, left + i, label))
+  const records = [...rows.values()].flatMap(({ label, cells }, i) => {
+    const results = [...columns.keys()].flatMap((name, k): ConsolidatedCell[] => {
+      const at = { r: top + i, c: left + k }
+      const result = resultOf(cells.get(name) ?? NOTHING, options.fn, sheet.getValue(at.r, at.c))
+      return result ? [{ ...at, ...result }] : []
     })
-    for (let r = top; r <= r2; r++) {
-      const label = leftColumn ? labelAt(from, r, c1) : null
-      const rowName = label?.key ?? String(r - top)
-      if (label && !rowLabels.has(rowName)) rowLabels.set(rowName, label)
-      const row = rows.get(rowName) ?? new Map<string, Gathered>()
-      rows.set(rowName, row)
-      for (const [i, name] of names.entries()) {
-        const gathered = row.get(name) ?? { values: [], formats: [] }
-        row.set(name, gathered)
-        const value = from.getValue(r, left + i)
-        gathered.values.push(value)
-        if (typeof value === 'number') gathered.formats.push(formatAt(from, r, left + i))
-      }
-    }
-  }
-
-  const cells: ConsolidatedCell[] = []
-  const [top, left] = [r0 + Number(topRow), c0 + Number(leftColumn)]
-  const places = new Map([...columns.keys()].map((name, i) => [name, left + i]))
-  const write = (r: number, c: number, { value, numFmt }: Label): void => void cells.push({ r, c, value, numFmt })
-  for (const [name, label] of columns) if (label) write(r0, places.get(name)!, label)
-  for (const [i, [rowName, row]] of [...rows].entries()) {
-    const r = top + i
-    const label = rowLabels.get(rowName)
-    if (label) write(r, c0, label)
-    for (const [name, c] of places) {
-      // Where no range has both labels, an earlier summary may have left a number.
-      const { values, formats } = row.get(name) ?? NOTHING
-      if (values.length === 0) {
-        if (typeof sheet.getValue(r, c) === 'number') cells.push({ r, c, value: null })
-        continue
-      }
-      const isCount = fn === 'count' || fn === 'countNums'
-      const hasOnlyTexts =
-        !values.some(v => typeof v === 'number') && values.some(v => typeof v === 'string' && v !== '')
-      // Names beside the numbers have no sum: those that stand at the result already are its own.
-      if (!isCount && hasOnlyTexts) {
-        if (typeof sheet.getValue(r, c) !== 'string') cells.push({ r, c, value: null })
-      } else {
-        const numFmt = isCount ? null : summaryFormat(fn, common(formats))
-        // As in a formula, what lacks an amount is no total.
-        const failure = isCount ? undefined : values.find(isErr)
-        cells.push({ r, c, value: failure ?? agg(fn, values), numFmt: numFmt ?? undefined })
-      }
-    }
-  }
-  return cells
+    return [...labelled(top + i, c0, label), ...results]
+  })
+  return [...headings, ...records]
 }
