@@ -148,9 +148,9 @@ export class Growth implements Movement {
     const tree = f!
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return this.references(tree, sheet, ref => {
-      const { ar1, ar2, r2 } = inOrder(ref)
+      const { ar1, ar2, r1, r2 } = inOrder(ref)
       if (r2 === r && isAcross(ref)) return ref
-      if (isRepeated && !ar1 && ar2) return this.reference(ref, sheet, range => this.readOn(range))
+      if (!ar1 && ar2 && (isRepeated || r1 === r)) return this.reference(ref, sheet, range => this.readOn(range))
       if (ar1 && !ar2 && (isRepeated || r2 === r)) return this.reference(ref, sheet, range => this.readUpTo(range))
       return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)
     })

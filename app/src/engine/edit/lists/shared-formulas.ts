@@ -13,7 +13,7 @@
 //   ../readers/missing-formulas.ts  records that lack it are told to people
 //   ../tables/calculated.ts        the calculated columns of tables
 //   ../tables/copied-records.ts    copies of records read what the others of their table do
-import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
 import { canGoOn, isComparison, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../../types.ts'
@@ -248,21 +248,40 @@ export function goOnInOrder(sheet: Sheet, rows: ListRows, c: number, by: 1 | -1)
 export const isChained = (sheet: Sheet, rows: ListRows, c: number): boolean =>
   goOnInOrder(sheet, rows, c, 1) || goOnInOrder(sheet, rows, c, -1)
 
+/**
+ * The formula of the one of two records beside new ones that goes on from the other, as a balance does; null without
+ * any.
+ */
+export function goingOnOfTwo(sheet: Sheet, rows: ListRows, c: number): Known | null {
+  const { at, count, first, last } = rows
+  if (last - first + 1 - count !== 2) return null
+  const [one = first, other = last] = numbersFrom(first, last).filter(r => r < at || r >= at + count)
+  for (const [r, before] of [
+    [other, one],
+    [one, other],
+  ] as const) {
+    const tree = formulaIn(sheet, r, c)
+    if (tree && goesOnFrom(tree, before)) return asListed({ r, tree }, rows)
+  }
+  return null
+}
+
 /** The shared formula of a column that is known to calculate, though many records may have another one or an entry. */
 export function calculatedIn(sheet: Sheet, rows: ListRows, c: number): Known | null {
-  const shared = sharedFormula(sheet, rows, c)
+  const shared = sharedFormula(sheet, rows, c) ?? goingOnOfTwo(sheet, rows, c)
   if (shared) return shared
+  const known = (r: number): Known | null => {
+    const tree = formulaIn(sheet, r, c)
+    return tree && asListed({ r, tree }, rows)
+  }
   let single: Known | null = null
   for (let r = rows.at - 1; r >= rows.first; r--) {
-    const tree = formulaIn(sheet, r, c)
-    if (!tree) continue
-    if (single && isAlike({ r, tree }, single)) return single
-    single ??= { r, tree }
+    const own = known(r)
+    if (!own) continue
+    if (single && isAlike(own, single)) return single
+    single ??= own
   }
-  for (let r = rows.at + rows.count; !single && r <= rows.last; r++) {
-    const tree = formulaIn(sheet, r, c)
-    if (tree) single = { r, tree }
-  }
+  for (let r = rows.at + rows.count; !single && r <= rows.last; r++) single = known(r)
   return single
 }
 

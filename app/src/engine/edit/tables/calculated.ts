@@ -12,6 +12,7 @@ import {
   calculatedIn,
   formulaIn,
   goesOnFrom,
+  goingOnOfTwo,
   isAlike,
   isChained,
   type Known,
@@ -110,11 +111,10 @@ export function emptyRecord(sheet: Sheet, table: Table, r: number, formulas: rea
 export function fillRecords(sheet: Sheet, table: Table, r: number, count: number, isInserted = false): void {
   const [first, last] = [dataR1(table), dataR2(table)]
   const rows = { at: r, count, first, last, c1: table.c1, c2: table.c2, isInserted, isTable: true }
-  const others = last - first + 1 - count
-  const isThird = others === 2 && r === first + 2
+  const isSecond = last - first + 1 - count === 1
   for (const [i, { calc }] of table.columns.entries()) {
     const c = table.c1 + i
-    const isKnown = calc === true || others === 1 || (isThird && goesOnFromFirst(sheet, first, c))
+    const isKnown = calc === true || isSecond || goingOnOfTwo(sheet, rows, c) !== null
     continueFormula(sheet, rows, c, isKnown)
   }
 }

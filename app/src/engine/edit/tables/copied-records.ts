@@ -53,14 +53,14 @@ export function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => 
       // One that reads the row below its own may read the one behind the new records for now.
       const isGrown = was !== now && isSameDown(withoutFixedRows(was), withoutFixedRows(now), 0)
       const earlier = [...(isGrown ? [{ r, tree: was }] : []), ...opening]
-      return earlier.length > 0 ? [{ c, now: isGrown ? now : was, earlier }] : []
+      return earlier.length > 0 ? [{ c, now: isGrown ? now : was, earlier, opening }] : []
     })
     return ({ r1, c1, r2, c2 }) => {
-      for (const { c, now, earlier } of changed) {
+      for (const { c, now, earlier, opening } of changed) {
         if (c < c1 || c > c2) continue
         for (const cell of cellsIn(sheet, { r1: Math.max(r1, first), c1: c, r2, c2: c })) {
           const isLike = (tree: Node, row: number): boolean => !!cell.f && isSameDown(tree, cell.f, cell.r - row)
-          const begins = cell.r === first ? earlier.find(one => one.r === first) : undefined
+          const begins = cell.r === first ? opening.find(one => one.r === first) : undefined
           // Also one that still reads the sheet from which it came has nothing to go on from there.
           const isOther = begins
             ? cell.f && shapeOf(cell.f) === shapeOf(now)

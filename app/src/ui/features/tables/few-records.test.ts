@@ -72,6 +72,34 @@ for (const [name, formula] of Object.entries(COLUMNS)) {
   })
 }
 
+test('records that are inserted among one or two, or filled from them, calculate as among ten', () => {
+  const columns: [formula: (r: number, last: number) => string, least: number][] = [
+    [COLUMNS['balance']!, 2],
+    [COLUMNS['change since the record before']!, 2],
+    [COLUMNS['share of all']!, 1],
+    [r => `=N(D${r - 1})+B${r}`, 1],
+    [(r, last) => `=SUM(B${r}:B$${last})`, 1],
+  ]
+  const ways: { readonly [name: string]: (app: App, last: number) => unknown } = {
+    'on top': app => app.selectRows(1),
+    'above the last one': (app, last) => app.selectRows(last - 1),
+    filled: (app, last) => app.fillDrag(rect(`A${last}:D${last}`), rect(`A${last}:D${last + 1}`), false),
+  }
+  for (const [formula, least] of columns) {
+    for (const count of [1, 2].filter(one => one >= least)) {
+      for (const [way, add] of Object.entries(ways)) {
+        const last = count + 1
+        const app = appWithRows('Day|In|Out|More', ...numbersFrom(2, last).map(r => `${r}|5|1|${formula(r, last)}`))
+        app.doCreateTable(rect(`A1:D${last}`), true, null)
+        add(app, last)
+        if (way !== 'filled') app.insertRows()
+        const expected = numbersFrom(2, last + 1).map(r => formula(r, last + 1))
+        assert.deepEqual(inputsOf(app, `D2:D${last + 1}`), expected, `${count} and one ${way}`)
+      }
+    }
+  }
+})
+
 test('records of a list that became a table have their formulas again when they were emptied and are typed anew', () => {
   for (const [name, formula] of Object.entries(COLUMNS)) {
     const rows = numbersFrom(2, 7).map(r => `${r}|${r + 4}|${r - 1}|${formula(r, 7)}`)
