@@ -56,6 +56,19 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   assert.ok(![...(await savedParts(new Workbook())).keys()].some(name => name.startsWith('customXml/')))
 })
 
+test('rows that were hidden by hand stay so under a filter, whether that shows them or not', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, town] of ['Town', 'Rome', 'Oslo', 'Rome', 'Oslo', 'Rome'].entries()) wb.setInput(sheet, r, 0, town)
+  sheet.filter = { r1: 0, c1: 0, r2: 5, c2: 0, criteria: { 0: { values: ['Rome'] } } }
+  sheet.filteredRows.add(2).add(4)
+  sheet.hiddenRows.add(3, 4)
+  sheet.insertedRows.add(5)
+  const back = (await reopened(wb)).sheets[0]!
+  const rows = [back.hiddenRows, back.filteredRows, back.insertedRows].map(set => [...set])
+  assert.deepEqual(rows, [[3, 4], [2, 4], [5]])
+})
+
 test('a damaged item costs a warning, and one of another shape nothing', async () => {
   const item = (name: string, text: string) => `<own xmlns="urn:kestrelbayworkshops:quintabel:${name}">${text}</own>`
   const wb = await openParts({

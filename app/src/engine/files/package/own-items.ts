@@ -1,6 +1,6 @@
 // What no part of the format could carry whole: queries, the data model, pivot tables that other programs couldn't lay
-// out with their slicers, designs of user forms, XML maps, controls, and which rows were inserted. Each travels in an
-// item of the program's own, which other programs keep untouched.
+// out with their slicers, designs of user forms, XML maps, controls, and which rows were inserted or hidden by hand. Each
+// travels in an item of the program's own, which other programs keep untouched.
 
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
@@ -9,13 +9,15 @@ import { placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
-import { runsOfRows } from '../../workbook/field.ts'
+import { runsIfAny, runsOfRows } from '../../workbook/field.ts'
 import { modelRecord } from '../../workbook/model-record.ts'
 import { type PivotData, pivotOf } from '../../workbook/pivot-records.ts'
 import { copyOf, hasEntries, isRecord } from '../../workbook/plain-data.ts'
 import { type Query, queryRecord } from '../../workbook/query-records.ts'
 import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
+import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { countCriteria } from '../../workbook/structure.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { xmlMapRecord } from '../../workbook/xml-map-records.ts'
 import { controlsVml, readVmlControls } from './drawing/control-shapes.ts'
@@ -168,6 +170,40 @@ function formsOf({ vba }: Workbook): [name: string, form: unknown][] {
   return forms.map(({ name, form }) => [String(name), form])
 }
 
+// ---- rows ----
+
+/** What the format doesn't tell of rows: which were inserted, and among those that a filter may hide, those hidden by hand. */
+interface OwnRows {
+  name: string
+  inserted?: number[] | undefined
+  hidden?: number[] | undefined
+  /** Those of them that the filter shows. */
+  passing?: number[] | undefined
+}
+
+function savedRows(sheet: Sheet): OwnRows {
+  const { name, insertedRows, hiddenRows, filteredRows } = sheet
+  const own = sheet.advFilter || countCriteria(sheet) > 0 ? hiddenRows : new RowSet()
+  return {
+    name,
+    inserted: runsIfAny(insertedRows),
+    hidden: runsIfAny(own),
+    passing: runsIfAny(own.without(filteredRows)),
+  }
+}
+
+function restoreRows(wb: Workbook, { name, inserted, hidden, passing }: ForeignRecord): void {
+  const sheet = wb.getSheet(String(name))
+  if (!sheet) return
+  sheet.insertedRows = runsOfRows(inserted) ?? sheet.insertedRows
+  const byHand = runsOfRows(hidden)
+  if (!byHand) return
+  sheet.hiddenRows = byHand
+  sheet.filteredRows = sheet.filteredRows.without(runsOfRows(passing) ?? new RowSet())
+  wb.rowsHiddenChanged(sheet)
+  wb.recalc()
+}
+
 const ITEMS: readonly OwnItem[] = [
   {
     n: 1,
@@ -263,19 +299,14 @@ const ITEMS: readonly OwnItem[] = [
     namespace: namespace('rows'),
     id: '{7C9E1A3B-4D6F-4E80-9B2C-3D5F7A9B1C2E}',
     save({ wb: { sheets } }) {
-      const some = sheets.filter(({ insertedRows }) => insertedRows.size > 0)
-      return some.length > 0 ? some.map(({ name, insertedRows }) => ({ name, inserted: insertedRows.runs })) : null
+      const all = sheets.map(savedRows)
+      return all.some(({ inserted, hidden }) => inserted || hidden) ? all : null
     },
     restore(wb, payload, isOwn) {
       // In another program others may have come or gone.
-      if (!isOwn || !Array.isArray(payload)) return
-      for (const { name, inserted } of payload.filter(isRecord)) {
-        const sheet = wb.getSheet(String(name))
-        const rows = runsOfRows(inserted)
-        if (sheet && rows) sheet.insertedRows = rows
-      }
+      if (isOwn && Array.isArray(payload)) for (const rows of payload.filter(isRecord)) restoreRows(wb, rows)
     },
-    warning: 'Which rows were inserted into the lists of this file could not be read.',
+    warning: 'Which rows of this file were inserted or hidden by hand could not be read.',
   },
   {
     n: 3,
