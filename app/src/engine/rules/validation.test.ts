@@ -49,6 +49,17 @@ test('of a formula its result counts', () => {
   }
 })
 
+test('a list that holds its own cell takes no others, also as files keep it', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, town] of ['Rome', 'Oslo'].entries()) wb.setInput(sheet, r, 1, town)
+  const rule = { type: 'list', source: '=$B$1:$B$3', range: { r1: 0, c1: 1, r2: 2, c2: 1 } }
+  for (const list of [rule, { ...rule, v1: '$B$1:$B$3', v2: '' }]) {
+    const taken = ['Oslo', 'Cork'].map(town => accepts(sheet, list, town, { r: 2, c: 1 }))
+    assert.deepEqual(taken, [true, false])
+  }
+})
+
 test('a list with a name takes its entries however long people think between them', t => {
   t.mock.timers.enable({ apis: ['Date'] })
   const wb = new Workbook()

@@ -167,7 +167,9 @@ export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos
   const value = isFormula ? resultOf(sheet, text, at) : literalValue(text, numFmt)
   const typed = isFormula ? plainText(value) : text
   const look = (): boolean => test(value, { sheet, rule, at, lists }, typed)
-  const readsCells = rule.type === 'custom' || [rule.v1, rule.v2].some(isComputed)
+  // Files keep the source of a list as a limit, too. A list that holds its own cell doesn't offer what is typed there.
+  const isCompared = rule.type !== 'list' && [rule.v1, rule.v2].some(isComputed)
+  const readsCells = rule.type === 'custom' || isCompared
   return readsCells ? withValue(sheet, at, typed, value, look) : look()
 }
 
