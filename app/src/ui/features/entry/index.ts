@@ -18,11 +18,12 @@ import {
 import { isLocked } from '../../../engine/edit/locked.ts'
 import { keepingTaken } from '../../../engine/edit/readers/taken-formats.ts'
 import { continueFormats } from '../../../engine/edit/tables/calculated.ts'
-import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
+import { ruleToCome, type Taking, tableTaking, takeWritten } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
+import { tableHabits } from '../../../engine/review/autocorrect.ts'
 import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
@@ -148,16 +149,23 @@ interface Entry {
   options: CommitOptions
   /** Formulas below or beside it that may go on from it then. */
   below: readonly PassingRecord[]
+  /** What tables take in of cells that all get it. */
+  takings: readonly Taking[]
 }
 
 /** Writes an entry with everything that follows from it. */
-function store(app: App, { sheet, home, text, targets, options, below }: Entry, plan: TableEditPlan | null): void {
+function store(
+  app: App,
+  { sheet, home, text, targets, options, below, takings }: Entry,
+  plan: TableEditPlan | null,
+): void {
   const { wb } = sheet
   const { r, c } = home
   const words = app.editor.active ? app.editor.words : null
   const before = sheet.getCell(r, c)?.f
   const write = (): void => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
+    for (const { table, rows } of takings) if (rows > 0) continueFormats(sheet, table, rows)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     else {
       const { numFmt = 'General' } = sheet.getStyle(r, c)
@@ -176,7 +184,11 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
   }
   wb.batch(() => (plan ? write() : continuingRules(sheet, { r1: r, c1: c, r2: r, c2: c }, write)))
   if (plan) wb.batch(() => app.tableAfterEdit(plan, home, text))
-  else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
+  else if (takings.length > 0) {
+    wb.batch(() => {
+      for (const { area } of takings) takeWritten(sheet, area)
+    })
+  } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
   for (const target of targets) widenColumns(app, sheet, target)
   const results = sheet.spills.get(KEY(r, c))
   if (results) widenForNumbers(app, sheet, results)
@@ -219,13 +231,15 @@ const operations = {
 
     const plan = isPlain ? planFor(this, sheet, home, text) : null
     const below = isPlain && !plan && text !== '' ? recordsPassing(sheet, cell) : []
-    const entry = { sheet, home, text, targets, options, below }
+    const mayGrow = options.fillSelection && text !== '' && tableHabits(this.autoCorrectOptions()).grow
+    const takings = mayGrow ? targets.flatMap(area => tableTaking(sheet, area) ?? []).filter(({ moves }) => !moves) : []
+    const entry = { sheet, home, text, targets, options, below, takings }
     const touched = [...targets, ...areasOfPassing(below)]
     const tellColumn = plan?.kind === 'calc' ? watchColumn(this, sheet, plan, home) : null
     const { circular } = wb
     const before = sheet.getValue(r, c)
     try {
-      const scope = scopeOf(sheet, plan, home, touched)
+      const scope = takings.length > 0 ? WORKBOOK : scopeOf(sheet, plan, home, touched)
       const areas = scope.type === 'cells' ? scope.rects : []
       const run = (): void =>
         this.undo.run('Typing', scope, () => keepingTaken(sheet, areas, () => store(this, entry, plan)))

@@ -1696,3 +1696,29 @@ test('records written over emptied ones are undone with the formulas that went o
   app.doUndo()
   assert.deepEqual(saved(app), before)
 })
+
+test('a table takes in what Ctrl+Enter writes right below or beside it, and undo takes it out', () => {
+  const cases: [cells: string, text: string, size: string, total: string, inputs: string[]][] = [
+    ['B5', '7', 'A1:C5', '=SUM(B2:B5)', ['|7|=B5*2|']],
+    ['B5:B6', '7', 'A1:C6', '=SUM(B2:B6)', ['|7|=B5*2|', '|7|=B6*2|']],
+    ['D2:D4', '=B2*3', 'A1:D4', '=SUM(B2:B4)', ['|||']],
+    // A formula for the chosen cells alone, and an entry further away.
+    ['C2', '=B2*3', 'A1:C4', '=SUM(B2:B4)', ['|||']],
+    ['B6', '7', 'A1:C4', '=SUM(B2:B4)', ['|||', '|7||']],
+  ]
+  for (const [cells, entry, size, total, inputs] of cases) {
+    const app = appWithRows('Item|Qty|Twice', 'a|1|=B2*2', 'b|2|=B3*2', 'c|3|=B4*2')
+    app.doCreateTable(rect('A1:C4'), true, null)
+    typeRows(app, 'H1', ['=SUM(B2:B4)'])
+    const before = saved(app)
+    app.setSelection(rect(cells))
+    const { r1: r, c1: c } = rect(cells)
+    app.commitEdit({ uid: app.sheet.uid, r, c }, entry, { fillSelection: true })
+    const { r1, c1, r2, c2 } = app.sheet.tables[0]!
+    assert.equal(text({ r1, c1, r2, c2 }), size, cells)
+    assert.deepEqual(inputsOf(app, `A5:D${4 + inputs.length}`), inputs, cells)
+    assert.deepEqual(inputsOf(app, 'H1'), [total], cells)
+    app.doUndo()
+    assert.deepEqual(saved(app), before, cells)
+  }
+})
