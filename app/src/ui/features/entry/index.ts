@@ -26,7 +26,7 @@ import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { tableHabits } from '../../../engine/review/autocorrect.ts'
 import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
-import type { Node, Rect } from '../../../engine/types.ts'
+import type { CellValue, Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { mistakenCircle } from '../../../engine/workbook/recalc.ts'
 import { adoptFormat, formatKept, resultFormat } from '../../../engine/workbook/result-format.ts'
@@ -194,6 +194,53 @@ function store(
   if (results) widenForNumbers(app, sheet, results)
 }
 
+/** What a typed text comes to in its cell. */
+interface Meaning {
+  /** As it is stored: behind an apostrophe where it stays a text. */
+  text: string
+  rule: EntryRule | undefined
+  /** The cell takes every text as it is. */
+  isAsIs: boolean
+}
+
+/** Reads a typed text, or one that was picked from a list, in the place of the `original` one. */
+function meaningOf(sheet: Sheet, home: CellPos, typed: string, original: string | null, isPicked: boolean): Meaning {
+  const { r, c } = home
+  const isText = keepsText(sheet, r, c)
+  const isAsIs = isText || isPicked
+  const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
+  if (typed === original) return { text: typed, rule, isAsIs }
+  const meant = isAsIs ? typed : lapMeant(sheet, r, c, meantText(typed))
+  const isBeside = !isAsIs && !rule && isTextBeside(sheet, r, c, meant)
+  // Without a rule, only texts are offered.
+  const isListed = !isText && (rule ? isListedName(sheet, rule, meant, home) : isPicked && readsOtherwise(meant))
+  return { text: isBeside || isListed ? `'${meant}` : meant, rule, isAsIs }
+}
+
+/** Stores an entry as one step, and what can be calculated at once. */
+function runEntry(app: App, entry: Entry, plan: TableEditPlan | null): void {
+  const { sheet, home, text, targets, options, below, takings } = entry
+  const { wb } = sheet
+  const touched = [...targets, ...areasOfPassing(below)]
+  const scope = takings.length > 0 ? WORKBOOK : scopeOf(sheet, plan, home, touched)
+  const areas = scope.type === 'cells' ? scope.rects : []
+  const run = (): void => app.undo.run('Typing', scope, () => keepingTaken(sheet, areas, () => store(app, entry, plan)))
+  const isPlain = !options.fillSelection && !options.array
+  if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, home.r, home.c, run)
+  else wb.soon(run)
+  app.computeRest()
+}
+
+/** Tells when the formulas around a list pass over a new entry of it, in the place of a value `before`. */
+function tellOfPlace(app: App, { sheet, home }: Entry, wasBlank: boolean, before: CellValue): void {
+  const { r, c } = home
+  // A number in place of a mistyped one, or of "?", is as new to its list as one in a blank cell. A heading is none.
+  const isNumberNow = typeof before === 'string' && typeof sheet.getValue(r, c) === 'number'
+  if (wasBlank || (isNumberNow && listAt(sheet, r, c)?.r1 !== r))
+    tellLeftOut(app, sheet, { r1: r, c1: c, r2: r, c2: c })
+  if (wasBlank) tellUnlisted(sheet.wb, home, app.groupSheets())
+}
+
 /** Warns of an entry; it is stored after all when its user says so. */
 async function askToKeep({ dialogs, editor }: App, warning: string, title?: string): Promise<void> {
   const question = `${warning}\n\nDo you want to keep this entry?`
@@ -208,21 +255,11 @@ const operations = {
     const sheet = wb.sheetByUid(uid)
     if (!sheet) return true
     const original = editor.originalOf(home)
-
-    const takenAsText = keepsText(sheet, r, c) || options.picked === true
-    const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
-    const meant = takenAsText || typed === original ? typed : lapMeant(sheet, r, c, meantText(typed))
-    const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
-    // Without a rule, only texts are offered.
-    const isListed =
-      typed !== original &&
-      !keepsText(sheet, r, c) &&
-      (rule ? isListedName(sheet, rule, meant, home) : options.picked === true && readsOtherwise(meant))
-    const text = isBeside || isListed ? `'${meant}` : meant
+    const { text, rule, isAsIs } = meaningOf(sheet, home, typed, original, options.picked === true)
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
     const isAsBefore = editor.isUnchanged(home, text, options)
-    if (!takenAsText && !isAsBefore && refusesMistake(this, text)) return false
+    if (!isAsIs && !isAsBefore && refusesMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
     if (!isAsBefore && this.refusesChange(cellsOf(sheet, targets))) return false
@@ -234,18 +271,11 @@ const operations = {
     const mayGrow = options.fillSelection && text !== '' && tableHabits(this.autoCorrectOptions()).grow
     const takings = mayGrow ? targets.flatMap(area => tableTaking(sheet, area) ?? []).filter(({ moves }) => !moves) : []
     const entry = { sheet, home, text, targets, options, below, takings }
-    const touched = [...targets, ...areasOfPassing(below)]
     const tellColumn = plan?.kind === 'calc' ? watchColumn(this, sheet, plan, home) : null
     const { circular } = wb
     const before = sheet.getValue(r, c)
     try {
-      const scope = takings.length > 0 ? WORKBOOK : scopeOf(sheet, plan, home, touched)
-      const areas = scope.type === 'cells' ? scope.rects : []
-      const run = (): void =>
-        this.undo.run('Typing', scope, () => keepingTaken(sheet, areas, () => store(this, entry, plan)))
-      if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, r, c, run)
-      else wb.soon(run)
-      this.computeRest()
+      runEntry(this, entry, plan)
     } catch (failure) {
       // An entry that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure
@@ -255,14 +285,10 @@ const operations = {
     const mistake = mistakenCircle(wb)
     const isCircular = mistake !== null && mistake !== circular
     if (isCircular) this.tellCircular(mistake)
-    // A number in place of a mistyped one, or of "?", is as new to its list as one in a blank cell. A heading is none.
-    const isNumberNow = typeof before === 'string' && typeof sheet.getValue(r, c) === 'number'
-    const isNewNumber = isNumberNow && listAt(sheet, r, c)?.r1 !== r
-    if (isPlain && (original === '' || isNewNumber)) tellLeftOut(this, sheet, cell)
-    if (isPlain && original === '') tellUnlisted(wb, home, this.groupSheets())
-    if (isPlain && takenAsText) tellKeptText(this, home, text)
+    if (isPlain) tellOfPlace(this, entry, original === '', before)
+    if (isPlain && isAsIs) tellKeptText(this, home, text)
     // Of a formula one thing is told at a time.
-    const isTold = isCircular || tellColumn?.() || (isPlain && !takenAsText && tellReading(this, home, text))
+    const isTold = isCircular || tellColumn?.() || (isPlain && !isAsIs && tellReading(this, home, text))
     const table = !isTold && plan && isFormulaText(text) ? tableAt(sheet, r, c) : null
     if (table) tellFilled(this, sheet, { ...cell, r2: dataR2(table) })
     // The editor brings the window up to date when it closes.
