@@ -256,6 +256,29 @@ function aimBehind({ grid, editor }: App, mask: HTMLElement): () => void {
   return () => presses.splice(0).forEach(doAfterKeptKeys)
 }
 
+/** Whether the window behind a dialog can be used. */
+const isModeless = ({ nomask, beside }: DialogOptions<never>): boolean => nomask === true || beside === true
+
+/** The elements around the body of a dialog, which its title bar moves. */
+function frameOf(
+  title: string,
+  body: HTMLElement,
+  footer: HTMLElement,
+  options: DialogOptions<never>,
+  onClose: () => void,
+): { mask: HTMLElement; box: HTMLElement } {
+  const { width, beside } = options
+  const modeless = isModeless(options)
+  const bar = el('div', { class: 'dialogTitle' }, title, closeBox(onClose))
+  const marks = { ...spokenAs(body), 'aria-label': title, 'aria-modal': modeless ? undefined : 'true' }
+  // A press between its fields leaves the keys to a dialog that would lose them with the focus.
+  const tabindex = beside ? -1 : undefined
+  const style = width === undefined ? null : { width: `${width}px` }
+  const box = el('div', { class: 'dialog', tabindex, ...marks, style }, bar, body, footer)
+  makeMovable(box, bar)
+  return { mask: el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box), box }
+}
+
 export class Dialogs {
   readonly app: App
   /** Open dialogs, the latest last. */
@@ -298,29 +321,13 @@ export class Dialogs {
       if (options.typedOn === 'dropped') forgetKeptKeys()
       options.onClose?.(result)
       settle(result)
-      // A person who was writing in the dialog below goes on there. One that stands beside the cells keeps the keys
-      // anyway.
-      const wasBelow = this.stack.at(-1) === below && below?.box.contains(focused)
-      const place = focused?.matches(FIELDS) ? focused : below?.box.matches('[tabindex]') ? below.box : null
-      if (wasBelow && place instanceof HTMLElement) place.focus({ preventScroll: true })
-      else this.app.grid.canvas.focus()
+      this.returnFocus(below, focused)
       this.app.refreshUI()
       later?.()
     }
     const footer = footerOf(buttons, presser(close))
-    const bar = el(
-      'div',
-      { class: 'dialogTitle' },
-      title,
-      closeBox(() => close(null)),
-    )
-    const width = options.width === undefined ? null : { width: `${options.width}px` }
-    const modeless = options.nomask === true || options.beside === true
-    const marks = { ...spokenAs(body), 'aria-label': title, 'aria-modal': modeless ? undefined : 'true' }
-    // A press between its fields leaves the keys to a dialog that would lose them with the focus.
-    const tabindex = options.beside ? -1 : undefined
-    const box = el('div', { class: 'dialog', tabindex, ...marks, style: width }, bar, body, footer)
-    const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
+    const modeless = isModeless(options)
+    const { mask, box } = frameOf(title, body, footer, options, () => close(null))
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
@@ -361,12 +368,22 @@ export class Dialogs {
         keepTyped(event, open, options.typedOn === 'dropped' ? REFUSED : KEPT)
       } else takeKey(event, open)
     }
-    makeMovable(box, bar)
     addEventListener('keydown', onKey, true)
     this.stack.push(open)
     byId('dialogs').append(mask)
     const opening = setTimeout(takeFocus, 20)
     return { close, promise, dlg: box, body }
+  }
+
+  /**
+   * Gives the focus back when a dialog closes. A person who was writing in the dialog below goes on there. One that
+   * stands beside the cells keeps the keys anyway.
+   */
+  private returnFocus(below: OpenDialog | undefined, focused: Element | null): void {
+    const wasBelow = this.stack.at(-1) === below && below?.box.contains(focused)
+    const place = focused?.matches(FIELDS) ? focused : below?.box.matches('[tabindex]') ? below.box : null
+    if (wasBelow && place instanceof HTMLElement) place.focus({ preventScroll: true })
+    else this.app.grid.canvas.focus()
   }
 
   /** Whether a key is pressed in the text of a cell, which can be edited beside a modeless dialog. */
