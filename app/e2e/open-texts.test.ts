@@ -139,6 +139,29 @@ for (const [what, open] of KINDS) {
   })
 }
 
+test('a text that takes a while is one step to undo, and none when it is given up', async () => {
+  for (const [what, open] of KINDS) {
+    if (!/shape|chart|header|sheet|note/.test(what)) continue
+    const page = await typing(async page => {
+      await page.keyboard.type('later')
+      await page.keyboard.press('Enter')
+      await page.keyboard.press('Control+z')
+      await open(page)
+    })
+    const steps = () => page.evaluate(() => [app.undo.undos.length, app.undo.redos.length])
+    const [undos, redos] = await steps()
+    for (const more of ['A', 'B']) {
+      await page.clock.runFor(11 * 60_000)
+      await page.keyboard.type(more)
+    }
+    assert.deepEqual(await steps(), [undos! + 1, 0], what)
+    // Escape ends the text of a shape and keeps it.
+    await page.keyboard.press('Escape')
+    assert.deepEqual(await steps(), what === 'a shape' ? [undos! + 1, 0] : [undos, redos], what)
+    await page.context().close()
+  }
+})
+
 test('what was written in a dialog is asked about when the window closes', async () => {
   const page = await typing(page => page.evaluate(() => void app.enterData()))
   await page.keyboard.type('Anna\t12\nBert\t7\nCelia\t30')

@@ -5,6 +5,7 @@
 // changed, as the browser's own fields do, need no line.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import type { UndoStep } from './undo/index.ts'
 
 /**
  * Puts what was typed so far into the workbook; the box may stay open. False when the text is refused: then it stays,
@@ -23,6 +24,41 @@ export function openText(app: App, box: HTMLElement, keep: KeepText): void {
   boxes.set(app, new Map([...openIn(app), [box, keep]]))
 }
 
+/** The text that was stored last while it was typed, with its step and what could be redone before that. */
+const stored = new WeakMap<App, { box: HTMLElement; step: UndoStep; redos: readonly UndoStep[] }>()
+
+/**
+ * Stores what is typed in a box. With what recovery copies and AutoSave have stored of it before, that is one step: a
+ * text is undone as a whole, however long its user took.
+ */
+export function storeTyped<T>(app: App, box: HTMLElement, store: () => T): T {
+  const { undo } = app
+  const last = stored.get(app)
+  const first = last?.box === box ? last : undefined
+  const redos = first?.redos ?? [...undo.redos]
+  const before = undo.undos.at(-1)
+  const result = store()
+  const step = undo.undos.at(-1)
+  if (!step || step === before) return result
+  if (first && undo.undos.at(-2) === first.step) undo.merge()
+  if (box.isConnected) stored.set(app, { box, step, redos })
+  else stored.delete(app)
+  return result
+}
+
+/**
+ * Takes back what was stored of a text that is given up, and whose box is closed. False when there is nothing, or
+ * something else was done since: then the text from before has to be stored again.
+ */
+export function giveUpTyped(app: App, box: HTMLElement): boolean {
+  const last = stored.get(app)
+  if (last?.box !== box || app.undo.undos.at(-1) !== last.step) return false
+  stored.delete(app)
+  app.undo.forget(last.redos)
+  app.refreshUI()
+  return true
+}
+
 /** Characters that are hard work to type again. */
 const LONG = 20
 
@@ -38,14 +74,17 @@ export async function askForText(
   before: string,
   store: (text: string) => void,
 ): Promise<void> {
-  let stored = before
+  let now = before
+  let box: HTMLElement | undefined
   const put = (text: string): void => {
-    if (text === stored) return
-    stored = text
-    store(text)
+    if (text === now) return
+    now = text
+    if (box) storeTyped(app, box, () => store(text))
+    else store(text)
   }
   let typed = (): string => before
   const onOpen = (field: HTMLElement & { value: string }): void => {
+    box = field
     typed = () => field.value
     openText(app, field, () => {
       put(field.value)
@@ -58,6 +97,8 @@ export async function askForText(
     givenUp !== before &&
     givenUp.trim().length >= LONG &&
     (await app.dialogs.choice('Do you want to keep what you typed?', ['Keep', 'Discard'])) === 'Keep'
+  const isGivenUp = answer === null && !isKept
+  if (isGivenUp && box && giveUpTyped(app, box)) return
   put(isKept ? givenUp : (answer ?? before))
 }
 
@@ -107,7 +148,7 @@ const operations = {
   keepTexts(this: App, isAside = false): boolean {
     if (!isAside && this.editor.active && !this.editor.commit()) return false
     if (!isAside) storeField(this)
-    return openIn(this).every(([, keep]) => keep(isAside) || isAside)
+    return openIn(this).every(([box, keep]) => storeTyped(this, box, () => keep(isAside)) || isAside)
   },
   /** Whether an open dialog holds a longer text that was typed and that the workbook gets only when it ends. */
   isDialogWritten(this: App): boolean {

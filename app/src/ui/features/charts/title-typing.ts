@@ -7,7 +7,7 @@ import type { BarText } from '../../sheet/editor/index.ts'
 import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { openText } from '../../window/open-texts.ts'
+import { giveUpTyped, openText, storeTyped } from '../../window/open-texts.ts'
 import { chartFont } from './paint-marks.ts'
 import { laidOutOnSheet } from './screen.ts'
 import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
@@ -77,19 +77,21 @@ export const titleTyping = {
     const before = titleOfPart(this, chart, part)
     field.value = initial ?? before
     const typing: TitleField = { chart: chart.id, part, field }
+    const store = (text: string): boolean => storeTyped(this, field, () => keep(this, typing.chart, part, text))
     field.addEventListener('keydown', event => {
       event.stopPropagation()
       const { key, isComposing } = event
       if ((key !== 'Enter' && key !== 'Escape') || isComposing) return
       event.preventDefault()
-      if (!keep(this, typing.chart, part, key === 'Enter' ? field.value : before)) return
+      if (key === 'Enter' && !store(field.value)) return
       this.endChartTitle()
+      if (key === 'Escape' && !giveUpTyped(this, field)) store(before)
       this.grid.canvas.focus()
     })
     field.addEventListener('blur', () => {
       if (this.titleTyping !== typing) return
       this.titleTyping = null
-      keep(this, typing.chart, part, field.value)
+      store(field.value)
       field.remove()
     })
     this.grid.wrap.append(field)

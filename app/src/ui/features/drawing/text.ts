@@ -9,7 +9,7 @@ import type { BarText } from '../../sheet/editor/index.ts'
 import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { openText } from '../../window/open-texts.ts'
+import { openText, storeTyped } from '../../window/open-texts.ts'
 import { isLineObject } from './frames.ts'
 import { textIn, typedLink } from './linked-text.ts'
 import { alignOf, fontSize, growsWithText, layText, sizeForText, textAbove, textPlace } from './paint/look.ts'
@@ -187,7 +187,7 @@ const operations = {
     endComposing(this.grid.canvas)
     edit.ta.remove()
     this.grid.invalidate()
-    if (commit) keep(this, edit.id, text)
+    if (commit) storeTyped(this, edit.ta, () => keep(this, edit.id, text))
   },
   /** Keeps the box over its shape while the sheet scrolls. */
   placeObjText(this: App): void {

@@ -6,7 +6,7 @@ import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { openText } from '../../window/open-texts.ts'
+import { giveUpTyped, openText, storeTyped } from '../../window/open-texts.ts'
 
 interface HeaderEdit {
   zone: PageZone
@@ -86,7 +86,7 @@ const operations = {
       if (this._hfEdit !== edit) return
       this._hfEdit = null
       editor.remove()
-      store(cancel ? before : undefined)
+      if (!cancel || !giveUpTyped(this, editor)) storeTyped(this, editor, () => store(cancel ? before : undefined))
       grid.invalidate()
     }
     const edit: HeaderEdit = { zone, inputs, follow, close }

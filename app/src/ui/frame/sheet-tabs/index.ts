@@ -8,7 +8,7 @@ import { icon } from '../../widgets/icons/index.ts'
 import { $, $$, byId, el } from '../../widgets/index.ts'
 import { scrollWithWheel } from '../../widgets/long-bar.ts'
 import { marked, setMark } from '../../widgets/marks.ts'
-import { openText } from '../../window/open-texts.ts'
+import { giveUpTyped, openText, storeTyped } from '../../window/open-texts.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { installSheetCommands, visibleSheets } from './commands.ts'
 
@@ -219,7 +219,8 @@ const operations = {
       finished = true
       drawn = ''
       box.remove()
-      const isNamed = rename(this, uid, confirmed ? box.value : name)
+      if (!confirmed) giveUpTyped(this, box)
+      const isNamed = storeTyped(this, box, () => rename(this, uid, confirmed ? box.value : name))
       this.refreshUI()
       if (!this.dialogs.anyOpen) this.grid.canvas.focus()
       return isNamed

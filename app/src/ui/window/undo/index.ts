@@ -285,6 +285,21 @@ export class UndoStack {
     if (newest && first && this.undos.at(-2) === first) newest.isJoined = true
   }
 
+  /** Makes the newest step one with the step before it, which began the same change. */
+  merge(): void {
+    const [first, newest] = this.undos.slice(-2)
+    if (!first || !newest) return
+    newest.before = first.before
+    newest.weight += first.weight
+    this.undos.splice(-2, 1)
+  }
+
+  /** Takes the newest step back as if it had never been made; `redos` could be redone before it. */
+  forget(redos: readonly UndoStep[]): void {
+    this.step(this.undos, this.redos, 'before')
+    this.redos.splice(0, this.redos.length, ...redos)
+  }
+
   undo(): void {
     let isJoined: boolean | undefined
     do {
