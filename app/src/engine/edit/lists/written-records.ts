@@ -100,11 +100,30 @@ function blankAtEnd(area: Rect, { from, isTransposed = false }: Writing): number
   return end ? rect.r2 - end.r : rows
 }
 
-/** What a table takes in of new records without the blank rows behind them, which are none; null when nothing is left. */
-function withoutBlank(taking: Taking | null, area: Rect, writing: Writing): Taking | null {
-  if (!taking || taking.moves || taking.rows === 0) return taking
-  const rows = Math.max(0, taking.rows - blankAtEnd(area, writing))
-  return rows > 0 || taking.cols > 0 ? { ...taking, rows } : null
+/**
+ * The table that takes in what is written into an area, whatever that is. Blank rows at its end are no records, unless
+ * they would come over totals.
+ */
+function tableTakingFilled(sheet: Sheet, area: Rect, writing: Writing): Taking | null {
+  const { from } = writing
+  const takingUpTo = (blank: number): Taking | null => {
+    const cells = from && { ...from.rect, r2: from.rect.r2 - blank }
+    return tableTaking(
+      sheet,
+      { ...area, r2: area.r2 - blank },
+      {
+        areRecords: from?.isCopied === true && tableOfRecords(from.sheet, cells!) !== undefined,
+        withTotals: from !== undefined && endsInTotals(from.sheet, cells!),
+      },
+    )
+  }
+  const taking = takingUpTo(0)
+  const blank = taking && taking.rows > 0 ? blankAtEnd(area, writing) : 0
+  if (!taking || blank === 0) return taking
+  const end = area.r2 - blank
+  const filled = end < area.r1 ? null : takingUpTo(blank)
+  const isInWay = taking.moves && isFilled(sheet, { ...area, r1: end + 1 })
+  return filled?.moves || isInWay ? taking : filled && { ...filled, area }
 }
 
 /**
@@ -117,11 +136,7 @@ function takingOf(sheet: Sheet, area: Rect, writing: Writing): Taking | null {
   if (isTable || areCols) return null
   const asRows = takingRows(sheet, area, { from })
   if (asRows) return asRows
-  const found = tableTaking(sheet, area, {
-    areRecords: from?.isCopied === true && tableOfRecords(from.sheet, from.rect) !== undefined,
-    withTotals: from !== undefined && endsInTotals(from.sheet, from.rect),
-  })
-  const taking = withoutBlank(found, area, writing)
+  const taking = tableTakingFilled(sheet, area, writing)
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isOverEnd = taking !== null && taking.rows > 0 && (!taking.moves || area.r1 <= dataR2(taking.table))
   const isNew = isMoved && isOverEnd && areRecords(taking.table, from, area)
