@@ -538,6 +538,31 @@ test('entries that change places over a free cell, or are put aside, are read by
   }
 })
 
+test('an entry that comes back to its record is counted with those above it again', () => {
+  const rows = [2, 3, 4, 5, 6]
+  for (const formula of [
+    (r: number) => `=COUNTIF(A$2:A${r},A${r})`,
+    (r: number) => `=IF(A${r}="","",COUNTA(A$2:A${r}))`,
+  ]) {
+    const { sheet, other } = bookWith(
+      Object.fromEntries(
+        rows.flatMap(r => [
+          [`A${r}`, 'x'],
+          [`B${r}`, formula(r)],
+        ]),
+      ),
+    )
+    for (const [aside, place] of [
+      [sheet, 'F20'],
+      [other, 'C4'],
+    ] as const) {
+      move(sheet, 'A4', aside, place)
+      move(aside, place, sheet, 'A4')
+      for (const r of rows) assert.equal(inputAt(sheet, `B${r}`), formula(r))
+    }
+  }
+})
+
 test('two amounts of a cash book with four records change places over a free cell', () => {
   const balances = [2, 3, 4, 5].map(r => [`C${r}`, r === 2 ? '=B2' : `=C${r - 1}+B${r}`] as const)
   for (const [one, two] of [

@@ -72,6 +72,10 @@ interface Calculated {
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(meantBy(node), cells))
 
+/** The same for a reference to these cells alone, and not to all from a fixed row up to them. */
+const namesAlone = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
+  someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(inOrder(node), cells))
+
 /** Whether a formula reads single cells of its own row. */
 const readsOwnRow = (tree: Node, r: number): boolean =>
   someNode(tree, node => node.t === 'ref' && node.sheet === undefined && node.r1 === r && node.r2 === r)
@@ -314,6 +318,8 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const lines = isInRow ? numbersFrom(target.c1, target.c2) : numbersFrom(target.r1, target.r2)
   /** The rows, or columns, where what comes is read already: these are records. */
   const records = new Set(isOfTable ? lines : [])
+  // What was put aside is read there in the place of its own cell, which a count of all so far may read besides.
+  const isMeant = sheet === to && joined !== null && contains(joined, block) ? refersTo : namesAlone
   const always: Reader[] = []
   const ofRecords: (Reader & { lines: readonly number[] })[] = []
   for (const { cell, moved } of readers) {
@@ -322,7 +328,7 @@ export function readersThatStay(movement: BlockMove): Reader[] {
     const list = own && holdsCell(own, cell.r, cell.c) ? own : null
     const comeTo = moved.cells.map(lineOf)
     // A balance reads money in and out: one of them would count twice, the other not at all.
-    const readsBoth = moved.cells.every(area => refersTo(tree, cell.sheet, to, movedBy(area, dr, dc)))
+    const readsBoth = moved.cells.every(area => isMeant(tree, cell.sheet, to, movedBy(area, dr, dc)))
     if (readsBoth && list) for (const line of comeTo) records.add(line)
     if (readsBoth || isReadThere(cell, moved) || countsElsewhere(cell, moved.cells, movement)) {
       always.push({ cell, tree })
