@@ -2,8 +2,9 @@
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
 import type { Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOwnDay, isOwnNumber } from './own-values.ts'
+import { isOwnDay, isOwnNumber, isPlace } from './own-values.ts'
 import { continueSeries } from './series.ts'
 import {
   asIn,
@@ -54,7 +55,11 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   const below = (isTable ? null : sheet.filled().span({ r1: behind, c1, r2: last, c2 }))?.r1 ?? behind
   const [edge, next] = isAbove ? [at, below] : [last, at - 1]
   const opening = sheet.getCell(next, c)
-  if (opening?.f) {
+  // A balance without references is like a typed one. The first number of the places goes to the new record.
+  const isNumber = isPlace(sheet, { ...known, c }, { r1: next, r2: last })
+  const isTyped = (cell: Cell | undefined): boolean =>
+    cell?.hasInput === true && (!cell.f || (!isNumber && refsOf(cell.f).length === 0))
+  if (opening?.f && !isTyped(opening)) {
     if (isAlike(known, asListed({ r: next, tree: opening.f }, rows))) return false
     // With the newest on top the last one may have a fee and go on from the next all the same.
     if (!isAbove && goesOnFrom(opening.f, next + 1)) return false
@@ -62,7 +67,7 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   } else {
     // Records that came above a typed amount since have none.
     const begun = sheet.getCell(isAbove ? beyondBlank(sheet, next - 1, c, 1) : next, c)
-    if (begun?.hasInput && !begun.f) return true
+    if (isTyped(begun)) return true
   }
   for (const r of numbersFrom(Math.min(edge, next), Math.max(edge, next))) {
     if (isAbove && r >= behind && r < next) continue

@@ -981,7 +981,12 @@ test('the first records go one by one as they go together', () => {
     for (const open of [910, 820, 730]) {
       app.selectCell(1, 0)
       app.deleteRows()
-      assert.deepEqual(inputsOf(app, 'A2:D3'), [`=1|=${open}|90|=B2-C2`, '=A2+1|=D2|90|=B3-C3'])
+      const now = [`=1|=${open}|90|=B2-C2`, '=A2+1|=D2|90|=B3-C3']
+      assert.deepEqual(inputsOf(app, 'A2:D3'), now)
+      // A record that is inserted on top and deleted again changes nothing.
+      app.insertRows()
+      app.deleteRows()
+      assert.deepEqual(inputsOf(app, 'A2:D3'), now)
     }
   }
 })
