@@ -158,8 +158,8 @@ function isUntouched(sheet: Sheet, table: DataTable): boolean {
     rows.length === now.length && rows[0]?.length === now[0]?.length
   if (!isAlike(filled.results[0]!)) return true
   const left = now.filter(row => row.some(text => text !== BLANK))
-  // Who deletes all of them deletes the table.
-  if (left.length === 0) return false
+  // Who deletes all of them deletes the table. Without its formula it had none, and waits for another one.
+  if (left.length === 0) return filled.results[0]!.flat().every(text => text === BLANK)
   return filled.results.some(
     rows =>
       areLeftOf(left, rows) || (isAlike(rows) && now.map(String).sort().join() === rows.map(String).sort().join()),

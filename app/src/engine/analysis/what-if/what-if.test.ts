@@ -127,6 +127,18 @@ test('results that are deleted come back, and typing over one ends the table', (
   assert.deepEqual([sheet.dataTables, ...valuesOf(sheet, ...RESULTS)], [[], 'mine', 12, 8, 16])
 })
 
+test('a data table whose formula was cleared waits for the next one', () => {
+  const { sheet } = product()
+  const formula = sheet.getCell(0, 2)!.input!
+  type(sheet, 'C1', '')
+  followDataTables(sheet.wb)
+  assert.deepEqual(valuesOf(sheet, ...RESULTS), [null, null, null, null])
+  followDataTables(sheet.wb)
+  type(sheet, 'C1', formula)
+  followDataTables(sheet.wb)
+  assert.deepEqual(valuesOf(sheet, ...RESULTS), [6, 12, 8, 16])
+})
+
 test('a summary compares scenarios and changes nothing', () => {
   const sheet = sheetWith({ B2: '1', B3: '=B2+1', B4: '=B2*B3' })
   sheet.scenarios = [
