@@ -4,7 +4,7 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { numbersFrom, runsOf } from '../../core/index.ts'
 import { holdsCell, rectAround } from '../../core/rects.ts'
-import { mapRefs, someNode } from '../../parser/index.ts'
+import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
@@ -19,8 +19,10 @@ import {
   ALL_COLUMNS,
   beyondBlank,
   type Columns,
+  columnsRead,
   formulaIn,
   goesOnFrom,
+  goesOnSurely,
   goingOnFrom,
   goOnInOrder,
   inRow,
@@ -28,7 +30,6 @@ import {
   type Known,
   type ListRows,
   refsOf,
-  rowRead,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
@@ -51,9 +52,6 @@ function nextRecord(sheet: Sheet, r: number, c: number, by: 1 | -1, { first, las
   while (row > first && row < last && isBlank(row)) row = beyondBlank(sheet, row, c, by)
   return row
 }
-
-/** The columns of the cells in a row that a formula goes on from. */
-const columnsRead = (tree: Node, r: number): number[] => refsOf(tree).flatMap(ref => (rowRead(ref) === r ? ref.c1 : []))
 
 /**
  * A formula in some column with the numbers of the cells that it reads in a row; null when one of them holds none. A
@@ -156,30 +154,16 @@ function asRepeated(
   return typeof value === 'number' ? { t: 'num', v: value } : null
 }
 
-/** Whether a formula takes a share of what it reads in a row, or a multiple, as the tax on an amount does. */
-const takesShare = (tree: Node, r: number): boolean =>
-  someNode(tree, node => {
-    const isOperand = (part: Node): boolean => part.t === 'ref' && rowRead(part) === r
-    return node.t === 'bin' && '*/^'.includes(node.op) && (isOperand(node.a) || isOperand(node.b))
-  })
-
 /**
- * Whether one of only two records surely goes on from the other one, though no third one says so. A balance reads the
- * same cells beside it as the other one does, or that has a typed amount; what was used between two readings of a meter
- * has nothing to begin with. Tables have no lines of a model.
+ * Whether one of only two records surely goes on from the other one, though no third one says so. Tables have no lines
+ * of a model.
  */
-function goesOnFromOther(sheet: Sheet, { r, tree }: Known, other: number, c: number, records: Records): boolean {
+function goesOnFromOther(sheet: Sheet, own: Known, other: number, c: number, records: Records): boolean {
   const { first, last, c1, c2, mayBeModel } = records
   const end = isTotalRow(sheet, last, records) ? last - 1 : last
-  if (Math.min(r, other) !== first || Math.max(r, other) !== end) return false
+  if (Math.min(own.r, other) !== first || Math.max(own.r, other) !== end) return false
   if (end > first + 1 && sheet.filled().span({ r1: first + 1, c1, r2: end - 1, c2 })) return false
-  if (!mayBeModel || isPlace(sheet, { tree, r, c }, { r1: first, r2: end })) return true
-  const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
-  const opening = sheet.getCell(other, c)
-  if (!beside || takesShare(tree, other)) return false
-  if (!opening?.hasInput) return read === beside
-  if (read !== String(c)) return false
-  return opening.f ? columnsRead(opening.f, other).join() === beside : typeof opening.value === 'number'
+  return !mayBeModel || isPlace(sheet, { ...own, c }, { r1: first, r2: end }) || goesOnSurely(sheet, own, other, c)
 }
 
 /** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */

@@ -15,6 +15,7 @@ import {
   asIn,
   beyondBlank,
   goesOnFrom,
+  goesOnSurely,
   goingOnFrom,
   isAlike,
   isRepeated,
@@ -63,8 +64,9 @@ const linked = ({ r, tree }: Known, source: number): Known => ({ r, tree: goingO
 /** Whether a formula reads what its list has it read, except for the rows that came between. */
 const isOfList = (sheet: Sheet, { r, c, sources }: Passing): boolean =>
   sources.some(source => {
-    const usual = linked(knownAt(sheet, r, c)!, source)
-    return [r + 1, source].some(row => isRepeated(sheet, usual, row, c))
+    const own = knownAt(sheet, r, c)!
+    const usual = linked(own, source)
+    return [r + 1, source].some(row => isRepeated(sheet, usual, row, c)) || goesOnSurely(sheet, own, source, c)
   })
 
 /**
@@ -114,7 +116,8 @@ function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; sou
   for (const source of sources) {
     const usual = linked(own, source)
     const others = [r + 1, source].filter(row => isRepeated(sheet, usual, row, c)).length
-    if (others > Number(isCopied) && (isCopied || !above || isAlike(usual, above))) return { usual, source }
+    const isOfList = others > 0 || goesOnSurely(sheet, own, source, c)
+    if (isOfList && (isCopied || !above || isAlike(usual, above))) return { usual, source }
   }
   return null
 }

@@ -91,6 +91,31 @@ export function rowRead({ kind, deleted, sheet, ar1, ar2, r1, r2 }: RefNode): nu
 export const goesOnFrom = (tree: Node, r: number): boolean =>
   someNode(tree, node => node.t === 'ref' && rowRead(node) === r)
 
+/** The columns of the cells in a row that a formula goes on from. */
+export const columnsRead = (tree: Node, r: number): number[] =>
+  refsOf(tree).flatMap(ref => (rowRead(ref) === r ? ref.c1 : []))
+
+/** Whether a formula takes a share of what it reads in a row, or a multiple, as the tax on an amount does. */
+const takesShare = (tree: Node, r: number): boolean =>
+  someNode(tree, node => {
+    const isOperand = (part: Node): boolean => part.t === 'ref' && rowRead(part) === r
+    return node.t === 'bin' && '*/^'.includes(node.op) && (isOperand(node.a) || isOperand(node.b))
+  })
+
+/**
+ * Whether a record surely goes on from another one that begins their list. A balance reads the same cells beside it as
+ * that one does, or that has a typed amount; what was used between two readings of a meter has nothing to begin with.
+ * Lines of a model read each other in other ways.
+ */
+export function goesOnSurely(sheet: Sheet, { r, tree }: Known, other: number, c: number): boolean {
+  const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
+  const opening = sheet.getCell(other, c)
+  if (!beside || takesShare(tree, other)) return false
+  if (!opening?.hasInput) return read === beside
+  if (read !== String(c)) return false
+  return opening.f ? columnsRead(opening.f, other).join() === beside : typeof opening.value === 'number'
+}
+
 /** A formula that goes on from one row as it does from another. */
 export const goingOnFrom = (tree: Node, from: number, to: number): Node =>
   mapRefs(tree, ref => {

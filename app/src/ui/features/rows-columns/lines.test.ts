@@ -6,7 +6,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWith, appWithRows, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
+import { appWith, appWithRows, copyTo, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 const LAST_ROW = 1_048_575
@@ -505,6 +505,27 @@ test('the second of only two records begins the list when the first one is delet
     app.selectRows(1)
     app.deleteRows()
     assert.deepEqual(inputsIn(app, 'A2:D2'), [left])
+  }
+})
+
+test('a balance goes on from a record between the last two, typed or copied from the one below, also of only two', async () => {
+  const record = (r: number): string => `x|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}`
+  const ways: ((app: App, r: number) => unknown)[] = [
+    (app, r) => {
+      for (const [c, text] of record(r).split('|').entries()) app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text)
+    },
+    (app, r) => copyTo(app, `A${r + 1}:C${r + 1}`, `A${r}`),
+  ]
+  for (const last of [3, 4, 6]) {
+    for (const add of ways) {
+      const rows = Array.from({ length: last - 1 }, (_, i) => record(i + 2))
+      const app = appWithRows('Day|In|Left', ...rows)
+      app.selectCell(last - 1, 0)
+      app.insertRows()
+      await add(app, last)
+      const left = [last, last + 1].map(r => `=C${r - 1}+B${r}`)
+      assert.deepEqual(inputsIn(app, `C${last}:C${last + 1}`), left, `${last - 1} records`)
+    }
   }
 })
 
