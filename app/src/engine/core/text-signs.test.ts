@@ -24,6 +24,7 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['name,tags\nAnn,x;y;z\nBen,u;v;w', ',.'],
     ['a;b\n0.500;1.250', ';.'],
     ['a;b\n0,500;1,250', ';,'],
+    ['Town;People\nRome;2,748,109\nOslo;709,037', ';.'],
     ['Version\t2.10\nt\tx\n21,5\t4,583\n22,5\t4,321\n23,5\t4,912', '\t,'],
     ['kg\tpicked\n1.148\t1,2\n2.350\t1,3\n3.125\t2,3\n4.000\t1,3', '\t.'],
     ['a\tb\n1,5\t2.5\n2,5\t3.5\n1,234.56\t4.5', '\t.'],

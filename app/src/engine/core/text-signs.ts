@@ -35,7 +35,9 @@ function countsIn(text: string, signs: string): number[][] {
 /** Beside this many numbers with one decimal sign, a number with the other is a slip. */
 const NUMBERS_A_SLIP = 10
 
-const GROUPED = /(?<=^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:[,'’\u00a0\u202f ]\d{3})+\.\d/g
+// No number has two decimal commas: 2,748,109 people live in one town, and 709,037 in another.
+const GROUPED =
+  /(?<=^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:(?:[,'’\u00a0\u202f ]\d{3})+\.\d|(?:,\d{3}){2,}(?=\s*(?:[;"\r\n]|$)))/g
 // Three digits may be thousands, but not behind a 0.
 const WITH_COMMA = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?=[;"\r\n%]|$)/g
 const WITH_POINT = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?=[;"\r\n%]|$)/g
