@@ -416,6 +416,46 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
   return { hidden, controls, groups, shown, levels, reads, lines, beside }
 }
 
+/** What the program itself has written of a pivot table beside what files of others have. */
+function takeOwn(pivot: Pivot, { shown, levels, reads, lines, beside }: ReturnType<typeof ownOf>): void {
+  Object.assign(pivot, shown)
+  if (levels) pivot.levels = levels
+  if (reads.length > 0) pivot.reads = reads.filter(isReading)
+  if (lines.length > 0) pivot.lines = lines
+  if (beside.length > 0) pivot.beside = beside
+}
+
+/** The elements of the fields that the program shows, with their places. */
+const knownFields = (
+  elements: readonly XmlNode[],
+  fields: readonly CacheField[],
+): { x: number; name: string; field: CacheField; element: XmlNode }[] =>
+  elements.flatMap((element, x) => {
+    const field = fields[x]
+    return field && !field.isSecond && isKnownGroup(field, x) ? [{ x, name: field.name, field, element }] : []
+  })
+
+/** How fields are grouped, and how those in use are sorted and called where that isn't as usual. */
+function settingsOf(
+  elements: readonly XmlNode[],
+  fields: readonly CacheField[],
+  used: ReadonlySet<number>,
+  src: Pivot['src'],
+) {
+  const group: { [field: string]: PivotGroup } = {}
+  const sort: { [field: string]: FieldSort } = {}
+  const ownNames: { [field: string]: string } = {}
+  for (const { x, name, field, element } of knownFields(elements, fields)) {
+    if (isGroup(field.group?.by)) group[name] = field.group.by
+    if (!used.has(x)) continue
+    const called = unx(element.attrs.get('name') ?? '')
+    if (called && called !== fieldCaption(src, name)) ownNames[name] = called
+    const how = sortOf(element)
+    if (how && (how.v !== undefined || how.desc)) sort[name] = how
+  }
+  return { group, sort, ownNames }
+}
+
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
 export function readPivotPart(
   wb: Workbook,
@@ -461,22 +501,12 @@ export function readPivotPart(
   if (isShown && !hasUsualHeads(table, onRows.length, onCols.length, isTabular)) return refuse(OTHER_FORM)
   if ([...onRows, ...onCols].some(x => elements[x] && sortScopeOf(elements[x]).isOfOne)) return refuse(BY_ONE)
 
-  const group: { [field: string]: PivotGroup } = {}
-  const sort: { [field: string]: FieldSort } = {}
-  const ownNames: { [field: string]: string } = {}
+  const { group, sort, ownNames } = settingsOf(elements, fields, used, src)
   const items = new Map<string, FileItems>()
   const [foldedRows, foldedCols] = names
     ? [foldedOn(table, 'row', onRows.length), foldedOn(table, 'col', onCols.length)]
     : [[], []]
-  for (const [x, element] of elements.entries()) {
-    const field = fields[x]
-    if (!field || field.isSecond || !isKnownGroup(field, x)) continue
-    const { name } = field
-    if (isGroup(field.group?.by)) group[name] = field.group.by
-    const called = unx(element.attrs.get('name') ?? '')
-    if (used.has(x) && called && called !== fieldCaption(src, name)) ownNames[name] = called
-    const how = used.has(x) ? sortOf(element) : null
-    if (how && (how.v !== undefined || how.desc)) sort[name] = how
+  for (const { x, name, element } of knownFields(elements, fields)) {
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
@@ -507,11 +537,7 @@ export function readPivotPart(
     out,
     top: filters.length > 0 ? filters.length + 1 : 0,
   }
-  if (isOwn && own.shown) Object.assign(pivot, own.shown)
-  if (isOwn && own.levels) pivot.levels = own.levels
-  if (isOwn && own.reads.length > 0) pivot.reads = own.reads.filter(isReading)
-  if (isOwn && own.lines.length > 0) pivot.lines = own.lines
-  if (isOwn && own.beside.length > 0) pivot.beside = own.beside
+  if (isOwn) takeOwn(pivot, own)
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
