@@ -28,6 +28,7 @@ import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { choosesOption, complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
@@ -152,6 +153,25 @@ export function loadedOver(plan: LoadPlan, loaded: Loaded): string[] {
   return texts.filter(text => text !== null)
 }
 
+/** Puts a query among those of the workbook, in the place of its earlier version, with what went wrong. */
+function keepQuery(wb: Workbook, own: Query, error: string | null | undefined): void {
+  const place = wb.queries.findIndex(({ id }) => id === own.id)
+  const before = wb.queries[place]
+  if (before) wb.queries[place] = own
+  else wb.queries.push(own)
+  if (before && before.name !== own.name) renameQueryRefs(wb.queries, before.name, own.name)
+  delete own.error
+  if (error) own.error = error
+}
+
+/** Says which other queries may go by the earlier names of some columns; null when none uses the query. */
+function aboutEarlierNames({ queries }: Workbook, { name }: Query, renamed: readonly string[]): string | null {
+  const users = queries.filter(query => queryUses(query).includes(name)).map(query => query.name)
+  if (renamed.length === 0 || users.length === 0) return null
+  const verb = users.length === 1 ? 'uses' : 'use'
+  return `${users.join(', ')} ${verb} "${name}" and may go by the earlier names of its columns: ${renamed.join(', ')}. Look through the steps there, too.`
+}
+
 const operations = {
   /** Asks where a query's result goes; null when cancelled. */
   async loadToDialog(this: App, current: QueryLoad | null): Promise<QueryLoad | null> {
@@ -220,9 +240,9 @@ const operations = {
       const text = `${name} couldn't be loaded:\n\n${outcome.message}\n\nKeep the query anyway? You can fix it in the Power Query Editor.`
       if (!(await this.dialogs.confirm(text, 'Get Data', 'Keep Query'))) return false
     }
-    const plan = outcome?.table ? placeFor(this, own, outcome.table, stored ?? undefined) : null
-    const refusal = typeof plan === 'string' ? plan : null
-    if (plan && typeof plan !== 'string' && plan.missed.length > 0) {
+    const found = outcome?.table ? placeFor(this, own, outcome.table, stored ?? undefined) : null
+    const [plan, refusal] = typeof found === 'string' ? [null, found] : [found, null]
+    if (plan && plan.missed.length > 0) {
       const columns = plan.missed.map(column => `"${column}"`).join(', ')
       const text = `Formulas, charts, PivotTables or the data model read ${columns} of the table ${plan.old?.name}, and ${name} doesn't give this any more. They will show errors or other data.`
       if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
@@ -236,13 +256,8 @@ const operations = {
         wb.batch(() => removeLoad(wb, stored))
         refilterRows(old.sheet, old.t)
       }
-      const place = wb.queries.findIndex(({ id }) => id === own.id)
-      if (place < 0) wb.queries.push(own)
-      else wb.queries[place] = own
-      if (stored && stored.name !== own.name) renameQueryRefs(wb.queries, stored.name, own.name)
-      delete own.error
-      if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
-      if (plan && typeof plan !== 'string') {
+      keepQuery(wb, own, refusal ?? outcome?.message)
+      if (plan) {
         const loaded = await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
         over.push(...loadedOver(plan, loaded))
         if (outcome?.table) keepRecipes(wb, own, outcome.results)
@@ -254,12 +269,8 @@ const operations = {
     this.undo.join(begunWith.get(own.id))
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
     if (over.length > 0) await this.dialogs.alert(over.join('\n\n'), label)
-    const users = this.wb.queries.filter(query => queryUses(query).includes(own.name)).map(query => query.name)
-    if (plan && typeof plan !== 'string' && plan.renamed.length > 0 && users.length > 0) {
-      const [first, verb] = [users.join(', '), users.length === 1 ? 'uses' : 'use']
-      const text = `${first} ${verb} ${name} and may go by the earlier names of its columns: ${plan.renamed.join(', ')}. Look through the steps there, too.`
-      await this.dialogs.alert(text, label)
-    }
+    const stale = plan && aboutEarlierNames(this.wb, own, plan.renamed)
+    if (stale) await this.dialogs.alert(stale, label)
     await this.afterQueryLoad(own)
     return refusal === null
   },
