@@ -25,7 +25,10 @@ function sourcesOf(wb: Workbook, { src }: Pivot): Sheet[] {
   return own ? [own] : tables.flatMap(name => wb.getTable(name)?.sheet ?? [])
 }
 
-/** The stamps of all sheets before the first change in this window: what has them still is as it was opened. */
+/**
+ * The stamps of all sheets before the first change in this window: what has them still is as it was opened. Pivot tables
+ * that other programs laid out count as current then.
+ */
 const opened = new WeakMap<Workbook, ReadonlyMap<number, number>>()
 changeFollowers.push({
   begin({ wb }) {
@@ -100,10 +103,11 @@ export function tellOutOfDate(app: App): void {
     if (sources.length === 0 || pv.stale) return false
     const range = JSON.stringify(pv.src)
     const now = range + sources.map(({ stamp }) => stamp).join()
-    const before = opened.get(wb)
+    const before = pv.kept ? opened.get(wb) : undefined
     const last = looked.get(pv) ?? (before && range + sources.map(({ uid }) => before.get(uid)).join())
     looked.set(pv, now)
-    return last !== undefined && last !== now
+    // The data may have been changed yesterday, before the workbook was saved.
+    return last === undefined ? !pv.kept : last !== now
   })
   tellFirstOld(app, changed)
 }

@@ -6,6 +6,7 @@ import { readChart, sliceColor, titleOf } from '../../../engine/drawing/chart/in
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
+import { deserialize } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, keptNotices, messagesOf } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
@@ -507,6 +508,22 @@ test('who takes records in beside the pivot table that lacks them is told to ref
   app.refreshPivot(pivot)
   // Both what was left out and the older figures are no longer true.
   assert.deepEqual([show.mock.callCount() - told, remove.mock.callCount() - removed], [0, 2])
+})
+
+test('who comes to a pivot table hears, too, that its data was changed before the workbook was saved', async t => {
+  const { app } = withPivot()
+  const show = t.mock.method(notices, 'show', () => null)
+  const said = (): unknown[] => show.mock.calls.map(({ arguments: [text] }) => text)
+  const visit = async (): Promise<void> => {
+    await app.loadWorkbook(deserialize(structuredClone(app.wb.serialize())))
+    const [report, data] = app.wb.sheets
+    for (const sheet of [data!, report!, data!, report!]) app.activateSheet(sheet)
+  }
+  await visit()
+  assert.deepEqual(said(), [])
+  app.wb.setValue(app.wb.sheets[1]!, 1, 2, 100)
+  await visit()
+  assert.deepEqual(said(), ['PivotTable1 shows older figures: its data has changed since.'])
 })
 
 test('who refreshes only one of two pivot tables with older figures is told of the other', t => {
