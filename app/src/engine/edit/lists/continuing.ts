@@ -130,7 +130,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
   if (continueSeries(sheet, known, rows, c) || !known || beginAnew(sheet, known, rows, c)) return
   const begins = firstWith(sheet, known, rows, c)
-  const isOut = (r: number): boolean => r === rows.first && hasNothingBefore(sheet, known, r, c)
+  const isOut = (r: number): boolean => r === rows.first && hasNothingBefore(sheet, known, r, c, r)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
     if (r < begins || sheet.getCell(r, c)?.hasInput || isOut(r) || readsSomeoneElse(sheet, known, rows, r)) continue
     writeFormula(sheet, r, c, asIn(known, r))

@@ -359,13 +359,13 @@ const readsHeadings = (sheet: Sheet, { r, tree }: Known, at: number): boolean =>
 
 /**
  * Whether a formula that reads the record above has nothing to go on from in another row, as the change since the last
- * reading has none in the first record: there it would calculate with a heading.
+ * reading has none in the first record, whose row is given: there it would calculate with a heading.
  */
-export function hasNothingBefore(sheet: Sheet, { r, tree }: Known, row: number, c: number): boolean {
+export function hasNothingBefore(sheet: Sheet, { r, tree }: Known, row: number, c: number, first: number): boolean {
   const isHeading = (node: Node): boolean => {
     if (node.t !== 'ref' || node.kind === 'cols' || node.deleted || node.sheet !== undefined) return false
     const above = node.r1 + row - r
-    if (node.ar1 || node.r1 >= r || typeof sheet.getValue(node.r1, node.c1) === 'string') return false
+    if (node.ar1 || above >= first || typeof sheet.getValue(node.r1, node.c1) === 'string') return false
     return above < 0 || typeof sheet.getValue(above, node.c1) === 'string'
   }
   if (!refsOf(tree).some(isHeading)) return false

@@ -110,10 +110,11 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
  * there, and what was used since the last reading of a meter would read the headings.
  */
 function beginsOtherwise(sheet: Sheet, table: Table, row: number, { r, c, f }: Cell): boolean {
+  const first = dataR1(table)
   if (row >= r || !f) return false
-  const own = row === dataR1(table) ? sheet.getCell(row, c)?.f : null
+  const own = row === first ? sheet.getCell(row, c)?.f : null
   const isOpening = !!own && goesOnFrom(f, r - 1) && !goesOnFrom(own, row - 1)
-  return isOpening || hasNothingBefore(sheet, { r, tree: f }, row, c)
+  return isOpening || hasNothingBefore(sheet, { r, tree: f }, row, c, first)
 }
 
 /** Fills the column of a formula that was typed, unless the column holds something else. */
