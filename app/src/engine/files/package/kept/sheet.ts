@@ -112,32 +112,43 @@ function writeThreads({ sheet, out, rels }: SheetWriting): void {
   out.kept.relate('xl/worksheets/sheet.xml', [{ ...rel, part: { ...rel.part, text } }], rels)
 }
 
-function read(sheet: SheetReading): void {
-  const { part, source, rels, data } = sheet
-  const keep = (name: string, node: XmlNode, path: readonly XmlNode[], said?: string): KeptSheetElement => {
-    let xml = cutOut(source, node, namespacesAt(source, path))
-    // Some programs leave out what a printer said of a page, but still name it.
-    const id = name === 'pageSetup' ? node.attrs.get('id') : undefined
-    if (id !== undefined && !rels.has(id)) xml = xml.replace(/\s[\w.-]+:id="[^"]*"/, '')
-    return { name, element: keepElement(sheet, xml, rels), areas: areasIn(xml), ...(said !== undefined && { said }) }
-  }
-  const elements = part.children.flatMap(node => {
-    if (node.name === 'headerFooter') return [keep(node.name, node, [part], textsSaid(data.pageSetup))]
-    return (KEPT as readonly string[]).includes(node.name) ? [keep(node.name, node, [part])] : []
+/** Keeps an element of the sheet with all that it needs by itself; `path` are those around it. */
+function keep(
+  sheet: SheetReading,
+  node: XmlNode,
+  path: readonly (XmlNode | undefined)[],
+  said?: string,
+): KeptSheetElement {
+  const { source, rels } = sheet
+  const around = path.filter(element => element !== undefined)
+  let xml = cutOut(source, node, namespacesAt(source, [sheet.part, ...around]))
+  // Some programs leave out what a printer said of a page, but still name it.
+  const id = node.name === 'pageSetup' ? node.attrs.get('id') : undefined
+  if (id !== undefined && !rels.has(id)) xml = xml.replace(/\s[\w.-]+:id="[^"]*"/, '')
+  const name = path.at(-1)?.name === 'extLst' ? 'ext' : node.name
+  return { name, element: keepElement(sheet, xml, rels), areas: areasIn(xml), ...(said !== undefined && { said }) }
+}
+
+/** What the sheet says of its pages. Without these elements, programs have margins and paper of their own. */
+function pageElements(sheet: SheetReading): KeptSheetElement[] {
+  const { pageSetup } = sheet.data
+  return (['pageMargins', 'pageSetup'] as const).flatMap(name => {
+    const node = kid(sheet.part, name)
+    const said = pageSaid(name, pageSetup)
+    const isPlain = !pageSetup && (name === 'pageMargins') === (node !== undefined)
+    if (isPlain) return []
+    return node ? keep(sheet, node, [], said) : { name, element: { xml: '', rels: [] }, areas: [], said }
   })
-  for (const name of ['pageMargins', 'pageSetup'] as const) {
-    const node = kid(part, name)
-    const said = pageSaid(name, data.pageSetup)
-    const isPlain = node ? name === 'pageMargins' && !data.pageSetup : name === 'pageSetup' && !data.pageSetup
-    // Without these elements, programs have margins and paper of their own.
-    const kept = node ? keep(name, node, [part], said) : { name, element: { xml: '', rels: [] }, areas: [], said }
-    if (!isPlain) elements.push(kept)
-  }
+}
+
+/** What links say besides their target: their tip, what they showed, and that several cells are one link. */
+function linkElements(sheet: SheetReading): KeptSheetElement[] {
+  const { part, data } = sheet
   const hyperlinks = kid(part, 'hyperlinks')
   const targets = new Map(data.links)
-  for (const node of kids(hyperlinks, 'hyperlink')) {
+  return kids(hyperlinks, 'hyperlink').flatMap((node): KeptSheetElement[] => {
     const range = decodeRange(node.attrs.get('ref') ?? '')
-    if (!range) continue
+    if (!range) return []
     const { r1, c1 } = range
     const target = targets.get(KEY(r1, c1)) ?? ''
     const isPlain =
@@ -147,22 +158,33 @@ function read(sheet: SheetReading): void {
       c1 === range.c2 &&
       // Two links beside or on each other would become one.
       ![KEY(r1, c1 - 1), KEY(r1, c1 + 1), KEY(r1 - 1, c1), KEY(r1 + 1, c1)].some(key => targets.get(key) === target)
-    if (isPlain) continue
-    // What a link says besides its target: its tip, what it showed, and that several cells are one link.
-    const kept = keep(node.name, node, [part, hyperlinks!], target)
+    if (isPlain) return []
+    const kept = keep(sheet, node, [hyperlinks], target)
     const { r2, c2 } = linkedArea(range, data)
     const isWhole = targets.get(KEY(r2, c2)) === target
-    elements.push({ ...kept, areas: [...kept.areas, [isWhole ? { r1, c1, r2, c2 } : { r1, c1, r2: r1, c2: c1 }]] })
-  }
+    return [{ ...kept, areas: [...kept.areas, [isWhole ? { r1, c1, r2, c2 } : { r1, c1, r2: r1, c2: c1 }]] }]
+  })
+}
+
+function read(sheet: SheetReading): void {
+  const { part, source, rels, data } = sheet
   const ranges = kid(part, 'protectedRanges')
-  for (const node of kids(ranges, 'protectedRange')) {
-    if (isLockedRange(node)) elements.push(keep(node.name, node, [part, ranges!]))
-  }
   const list = kid(part, 'extLst')
-  for (const node of list?.children ?? []) {
-    const [content] = node.children
-    if (content && !READ_EXTENSIONS.has(content.name)) elements.push(keep('ext', node, [part, list!]))
-  }
+  const elements = [
+    ...part.children.flatMap(node => {
+      if (node.name === 'headerFooter') return keep(sheet, node, [], textsSaid(data.pageSetup))
+      return (KEPT as readonly string[]).includes(node.name) ? keep(sheet, node, []) : []
+    }),
+    ...pageElements(sheet),
+    ...linkElements(sheet),
+    ...kids(ranges, 'protectedRange')
+      .filter(isLockedRange)
+      .map(node => keep(sheet, node, [ranges])),
+    ...(list?.children ?? []).flatMap(node => {
+      const [content] = node.children
+      return content && !READ_EXTENSIONS.has(content.name) ? keep(sheet, node, [list]) : []
+    }),
+  ]
   const wanted = [...rels].filter(([, { type, external }]) => !external && OF_SHEET.test(type)).map(([id]) => id)
   const others = keepRelationships(sheet, rels, new Set(wanted))
   const threads = threadsOf(sheet)
@@ -173,20 +195,18 @@ function read(sheet: SheetReading): void {
   const exact = exactSizes(data, sheet.st.digit)
   const selection = areasSaid(data.sel)
   const above = aboveFrozen(part)
-  delete data.kept
-  if (elements.length + others.length > 0 || threads || view || sizes || properties || exact || selection || above) {
-    data.kept = {
-      elements,
-      ...(others.length > 0 && { rels: others }),
-      ...(threads && { threads }),
-      ...(view && { view }),
-      ...(selection && { selection }),
-      ...(above && { above }),
-      ...(sizes && { sizes }),
-      ...(exact && { exact }),
-      ...(properties && { properties }),
-    }
+  const said = {
+    ...(others.length > 0 && { rels: others }),
+    ...(threads && { threads }),
+    ...(view && { view }),
+    ...(selection && { selection }),
+    ...(above && { above }),
+    ...(sizes && { sizes }),
+    ...(exact && { exact }),
+    ...(properties && { properties }),
   }
+  delete data.kept
+  if (elements.length > 0 || Object.keys(said).length > 0) data.kept = { elements, ...said }
 }
 
 // ---- writing ----
