@@ -27,8 +27,13 @@ import { asBefore, inKindsOf, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
 
-/** Elements that name cells by a formula, with the element around each. */
-function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] = []): typeof found {
+/** An element that names cells by a formula, and the element around it. */
+interface Formula {
+  node: XmlNode
+  parent: XmlNode
+}
+
+function formulasIn(node: XmlNode, found: Formula[] = []): Formula[] {
   for (const child of node.children) {
     if (child.name === 'f' || child.name === 'sqref') found.push({ node: child, parent: node })
     else formulasIn(child, found)
@@ -451,24 +456,82 @@ function refreshText(edits: TextEdits, source: string, parent: XmlNode, text: st
   if (inside) edits.replace(inside.from, inside.to, esc(text))
 }
 
-/** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
-function asNow(
-  home: Sheet,
-  chart: Chart,
-  kept: KeptChart,
-  source: string,
-  { pivotName, hasPivot }: PivotNames,
-): string {
-  const root = parse(source)
-  const own = ownReferences(chart)
-  const isOfPivot = pivotNameIn(root) !== null
-  const hasLevels = isOfPivot && source.includes('multiLvlStrCache')
-  const shown = isOfPivot ? shownAt(root, chart) : new Map<XmlNode, Shown>()
+/** A kept chart whose text is brought up to date. */
+interface Refreshing {
+  home: Sheet
+  chart: Chart
+  source: string
+  edits: TextEdits
+  isOfPivot: boolean
+  /** Labels may have several levels. */
+  hasLevels: boolean
+}
+
+/** Brings a reference up to date; gives its cells where they are there. */
+function refreshReference(refreshing: Refreshing, { node, parent }: Formula, ref: SheetRef): boolean {
+  const { home, source, edits, isOfPivot, hasLevels } = refreshing
+  const inside = insideOf(source, node)
+  if (!inside) return false
+  const sheet = sheetOfRef(home, ref)
+  const cellsBefore = cellsOfText(home, textOf(node))
+  // Several levels of labels stand for all cells around them.
+  const { cells, ...around } = ref
+  const named = cells && hasLevels ? around : ref
+  const isNamed =
+    cellsBefore &&
+    (isShown(home, named, cellsBefore, parent, isOfPivot) || (named === around && isInside(home, named, cellsBefore)))
+  const { sheet: said, range } = splitSheet(textOf(node))
+  if (!isNamed) {
+    edits.replace(inside.from, inside.to, sheet ? esc(pointsText(sheet, named)) : '#REF!')
+  } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
+    // A name stands behind that of any sheet; this one is called otherwise now.
+    edits.replace(inside.from, inside.to, esc(`${quoteSheetInFile(nameHome(sheet ?? home, named).name)}!${range}`))
+  }
+  return sheet !== null
+}
+
+/** Brings the values that are saved beside a reference up to date. */
+function refreshValues({ home, chart, source, edits }: Refreshing, parent: XmlNode, ref: SheetRef): void {
+  if (parent.name === 'txData') refreshText(edits, source, parent, textsOf(home, ref).join(' '))
+  else if (parent.name.endsWith('Dim')) refreshDimension(edits, source, parent, home, ref)
+  else if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
+  else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
+}
+
+/** Dates count from 1900 now, wherever they did in the file. */
+function refreshDates(edits: TextEdits, source: string, root: XmlNode): void {
+  const date1904 = kid(root, 'date1904')
+  if (!date1904 || isOff(date1904.attrs.get('val'))) return
+  const [start = ''] = /^<[^\s/>]+/.exec(source.slice(date1904.from, date1904.to)) ?? []
+  edits.replace(date1904.from, date1904.to, `${start} val="0"/>`)
+}
+
+/** Has a chart name its pivot table as it is called now, or none that is gone. */
+function refreshPivot(edits: TextEdits, source: string, root: XmlNode, { pivotName, hasPivot }: PivotNames): void {
   const pivot = kid(root, 'pivotSource')
   const before = pivotNameIn(root) ?? ''
-  const isTied = pivotName !== null || hasPivot(before)
+  const name = kid(pivot, 'name')
+  const inName = pivotName && name && insideOf(source, name)
+  if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
+  else if (pivot && !inName && pivotName === null && !hasPivot(before)) edits.replace(pivot.from, pivot.to, '')
+  const apart = sourceApart(root)
+  const nameApart = textOf(kid(kid(apart, 'pivotSource'), 'name')).replace(/^.*[\]!]/, '')
+  if (apart && !hasPivot(nameApart)) edits.replace(apart.from, apart.to, '')
+}
+
+/** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
+function asNow(home: Sheet, chart: Chart, kept: KeptChart, source: string, names: PivotNames): string {
+  const root = parse(source)
+  const own = ownReferences(chart)
+  const before = pivotNameIn(root)
+  const isOfPivot = before !== null
+  const shown = isOfPivot ? shownAt(root, chart) : new Map<XmlNode, Shown>()
+  const isTied = names.pivotName !== null || names.hasPivot(before ?? '')
   const edits = new TextEdits()
-  for (const [i, { node, parent }] of formulasIn(root).entries()) {
+  const hasLevels = isOfPivot && source.includes('multiLvlStrCache')
+  const refreshing = { home, chart, source, edits, isOfPivot, hasLevels }
+  for (const [i, formula] of formulasIn(root).entries()) {
+    const { node, parent } = formula
     const place = kept.refs[i]
     const now = shown.get(node)
     const isOwn = now !== undefined && !isRect(now.cells)
@@ -478,44 +541,13 @@ function asNow(
       continue
     }
     const ref = now && !isOwn ? now.cells : typeof place === 'number' ? own[place] : place
-    const inside = insideOf(source, node)
-    if (!isRect(ref) || !inside) continue
-    const sheet = sheetOfRef(home, ref)
-    const cellsBefore = cellsOfText(home, textOf(node))
-    // Several levels of labels stand for all cells around them.
-    const { cells, ...around } = ref as SheetRef
-    const named = cells && hasLevels ? around : (ref as SheetRef)
-    const isNamed =
-      cellsBefore &&
-      (isShown(home, named, cellsBefore, parent, isOfPivot) || (named === around && isInside(home, named, cellsBefore)))
-    const { sheet: said, range } = splitSheet(textOf(node))
-    if (!isNamed) {
-      edits.replace(inside.from, inside.to, sheet ? esc(pointsText(sheet, named)) : '#REF!')
-    } else if (said && validName(range) && !said.startsWith('[') && !home.wb.getSheet(said)) {
-      // A name stands behind that of any sheet; this one is called otherwise now.
-      edits.replace(inside.from, inside.to, esc(`${quoteSheetInFile(nameHome(sheet ?? home, named).name)}!${range}`))
-    }
+    const isThere = isRect(ref) && refreshReference(refreshing, formula, ref)
     // What a pivot table showed first stands beside cells that may hold something else.
-    if (!sheet || isOwn) continue
-    if (parent.name === 'txData') refreshText(edits, source, parent, textsOf(home, ref).join(' '))
-    else if (parent.name.endsWith('Dim')) refreshDimension(edits, source, parent, home, ref)
-    else if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
-    else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
+    if (isThere && !isOwn) refreshValues(refreshing, parent, ref)
   }
   refreshTotals(edits, source, root, home, chart)
   refreshTitle(edits, source, root, home, chart)
-  // Dates count from 1900 now, wherever they did in the file.
-  const date1904 = kid(root, 'date1904')
-  if (date1904 && !isOff(date1904.attrs.get('val'))) {
-    const [start = ''] = /^<[^\s/>]+/.exec(source.slice(date1904.from, date1904.to)) ?? []
-    edits.replace(date1904.from, date1904.to, `${start} val="0"/>`)
-  }
-  const name = kid(pivot, 'name')
-  const inName = pivotName && name && insideOf(source, name)
-  if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
-  else if (pivot && !inName && !isTied) edits.replace(pivot.from, pivot.to, '')
-  const apart = sourceApart(root)
-  const nameApart = textOf(kid(kid(apart, 'pivotSource'), 'name')).replace(/^.*[\]!]/, '')
-  if (apart && !hasPivot(nameApart)) edits.replace(apart.from, apart.to, '')
+  refreshDates(edits, source, root)
+  refreshPivot(edits, source, root, names)
   return edits.apply(source)
 }
