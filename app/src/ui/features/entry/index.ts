@@ -182,7 +182,8 @@ function store(
     adoptFormat(sheet, r, c, before)
     goOnFromNew(sheet, below)
   }
-  wb.batch(() => (plan ? write() : continuingRules(sheet, { r1: r, c1: c, r2: r, c2: c }, write)))
+  const area = targets.length === 1 ? targets[0]! : { r1: r, c1: c, r2: r, c2: c }
+  wb.batch(() => (plan ? write() : continuingRules(sheet, area, write)))
   if (plan) wb.batch(() => app.tableAfterEdit(plan, home, text))
   else if (takings.length > 0) {
     wb.batch(() => {
@@ -267,7 +268,7 @@ const operations = {
     if (isAsBefore) return true
 
     const plan = isPlain ? planFor(this, sheet, home, text) : null
-    const below = isPlain && !plan && text !== '' ? recordsPassing(sheet, cell) : []
+    const below = options.array || plan || text === '' ? [] : targets.flatMap(area => recordsPassing(sheet, area))
     const mayGrow = options.fillSelection && text !== '' && tableHabits(this.autoCorrectOptions()).grow
     const takings = mayGrow ? targets.flatMap(area => tableTaking(sheet, area) ?? []).filter(({ moves }) => !moves) : []
     const entry = { sheet, home, text, targets, options, below, takings }

@@ -5,6 +5,7 @@ import { addSubtotals, removeSubtotals } from '../../../engine/edit/lists/subtot
 import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
+import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWith, appWithRows, copyTo, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
@@ -510,10 +511,18 @@ test('the second of only two records begins the list when the first one is delet
 
 test('a balance goes on from a record between the last two, typed or copied from the one below, also of only two', async () => {
   const record = (r: number): string => `x|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}`
+  const type =
+    (options: CommitOptions) =>
+    (app: App, r: number): void => {
+      for (const [c, text] of record(r).split('|').entries()) {
+        app.selectCell(r - 1, c)
+        app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text, options)
+      }
+    }
   const ways: ((app: App, r: number) => unknown)[] = [
-    (app, r) => {
-      for (const [c, text] of record(r).split('|').entries()) app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text)
-    },
+    type({}),
+    // Ctrl+Enter.
+    type({ fillSelection: true }),
     (app, r) => copyTo(app, `A${r + 1}:C${r + 1}`, `A${r}`),
   ]
   for (const last of [3, 4, 6]) {
