@@ -3,6 +3,7 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { KEY, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, movedBy, overlaps, WHOLE_SHEET, without } from '../../core/rects.ts'
+import { joinRules } from '../../rules/placing.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
@@ -19,6 +20,15 @@ import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
 import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
 import { leaveCells } from './making.ts'
 import { resize, resizeNeedsRow, switchTotals } from './rows.ts'
+
+/**
+ * Makes rules whole again once some rows are gone, given in order, of which cells had been moved away with theirs: who
+ * cuts a record to another sheet and deletes its row goes on with one list.
+ */
+function joinAround(sheet: Sheet, rows: readonly number[], { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): void {
+  const [first = 0] = rows
+  joinRules(sheet, { r1: Math.max(0, first - 1), c1, r2: rows.at(-1) ?? first, c2 })
+}
 
 // ---- records ----
 
@@ -102,6 +112,7 @@ export function removeRecords(sheet: Sheet, table: Table, rows: readonly number[
   takeOut(sheet, gone, { first, last, c1, c2 }, tornBelow(sheet, table) ? r2 : undefined)
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - gone.length })
   else wb.tablesChanged()
+  joinAround(sheet, gone, table)
   begin?.()
 }
 
@@ -113,7 +124,10 @@ export function shiftRows(sheet: Sheet, area: Rect, insert: boolean): void {
   const { r1, r2 } = area
   if (!insert) readPastInLists(sheet, numbersFrom(r1, r2), area)
   shiftCells(sheet, area, 'down', insert)
-  if (!insert) return
+  if (!insert) {
+    joinAround(sheet, [r1, r2], area)
+    return
+  }
   for (const table of sheet.tables) {
     if (holdsRecordsOf(table, area)) fillRecords(sheet, table, r1, r2 - r1 + 1, true)
   }
@@ -139,6 +153,7 @@ export function deleteSheetRows(sheet: Sheet, rows: readonly number[]): void {
   readPastInLists(sheet, rows)
   if (last - first < rows.length) sheet.wb.deleteRows(sheet, first, rows.length)
   else sheet.wb.deleteEachRow(sheet, rows)
+  joinAround(sheet, rows, WHOLE_SHEET)
   begin()
 }
 

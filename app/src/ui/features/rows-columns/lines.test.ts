@@ -594,6 +594,38 @@ test('a filter hides the same records after others came or went as cells', () =>
   }
 })
 
+test('rules stay whole when a record is moved to another sheet and its row deleted', async () => {
+  for (const isTable of [false, true]) {
+    const app = appWithRows('Task|State|Days', 'a|Open|1', 'b|Open|2', 'c|Done|3', 'd|Open|4')
+    const { sheet, wb } = app
+    const archive = wb.addSheet('Archive')
+    if (isTable) app.doCreateTable(rect('A1:C5'), true, null)
+    sheet.condFormats.push({ type: 'formula', formula: '=$C2>3', ranges: [rect('A2:C5')], style: { bold: true } })
+    sheet.validations.push(
+      { type: 'custom', formula: '=A2<>""', range: rect('B2:B5') },
+      { type: 'custom', formula: '=B2<>""', range: rect('C2:C5') },
+    )
+    app.setSelection(rect('A4:C4'))
+    await app.cut()
+    app.activateSheet(archive)
+    await app.paste()
+    app.activateSheet(sheet)
+    app.selectCell(3, 0)
+    if (isTable) app.deleteTableRows()
+    else app.deleteRows()
+    const rules = [
+      ...sheet.condFormats.map(({ formula, ranges }) => [formula, ...ranges]),
+      ...sheet.validations.map(({ formula, range }) => [formula, range]),
+    ]
+    const whole = [
+      ['=$C2>3', rect('A2:C4')],
+      ['=A2<>""', rect('B2:B4')],
+      ['=B2<>""', rect('C2:C4')],
+    ]
+    assert.deepEqual(rules, whole, isTable ? 'table' : 'list')
+  }
+})
+
 test('deleting rows spares those that a filter hides', () => {
   const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
   app.sheet.filteredRows.add(2)
