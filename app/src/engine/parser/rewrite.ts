@@ -151,6 +151,12 @@ export interface RuleLines {
 }
 
 /**
+ * Whether a range goes from before the first cell of a rule to behind it: without fixed ends it is a whole list rather
+ * than some cells around each one.
+ */
+export const mayBeList = (from: number, to: number, first: number): boolean => from < first && to > first
+
+/**
  * The same for the formula of a rule. What is near enough for some of its cells to read others, such as the record
  * above, stays as far away: what came or went there is beside one of them alone.
  */
@@ -160,9 +166,10 @@ export function followEditInRule(tree: Node, hostSheet: string, edit: LineEdit, 
     if (!takes(ref)) return [from, to]
     const fixed = edit.axis === 'row' ? [ref.ar1, ref.ar2] : [ref.ac1, ref.ac2]
     const ends = adjustEnds(from, to, edit)
+    // A range that goes on behind the first cell may be the whole list.
+    const isList = mayBeList(from, to, first) && !fixed.includes(true)
     const [start, end] = [from, to].map((i, at) => {
-      // A range that goes on behind the first cell may be the whole list.
-      const isNear = !fixed[at] && Math.abs(i - first) <= reach && (i <= first || from === to)
+      const isNear = !isList && !fixed[at] && Math.abs(i - first) <= reach && (i <= first || from === to)
       return isNear ? i + now - first : ends?.[at]
     })
     return start === undefined || end === undefined ? null : [start, end]

@@ -2,7 +2,7 @@
 // formulas, names, rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this
 // way, and lists without a frame.
 import { numbersFrom } from '../core/numbers.ts'
-import { inOrder, mapAst, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
+import { inOrder, mapAst, mapRefs, mayBeList, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { keepPoints } from './chart-points.ts'
@@ -313,7 +313,8 @@ const seenFrom =
       if (ref.deleted || ref.kind === 'cols') return ref
       // What reads all records up to each cell begins with the first one.
       const isUpToCell = ref.ar1 && !ref.ar2 && ref.r1 === from.r1
-      return { ...ref, r1: isUpToCell ? to.r1 : row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) }
+      const isList = !ref.ar1 && !ref.ar2 && mayBeList(ref.r1, ref.r2, from.r1)
+      return { ...ref, r1: isUpToCell ? to.r1 : row(ref.r1, ref.ar1 || isList), r2: row(ref.r2, ref.ar2) }
     })
   }
 

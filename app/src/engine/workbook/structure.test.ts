@@ -319,6 +319,8 @@ test('a rule goes on comparing its cells with those beside them when columns and
     // Cells of some records alone take along what none of the others read.
     ['=$C3="x"', (_, sheet) => shiftCells(sheet, rect('C3', 'C4'), 'right', true), '=$C3="x"'],
     ['=C3>$B3', (wb, sheet) => wb.insertCols(sheet, 2, 1), '=D3>$B3'],
+    // What each entry is looked up in is a list, and no distance.
+    ['=COUNTIF(H2:H9,$C3)>0', (wb, sheet) => wb.deleteRows(sheet, 1, 1), '=COUNTIF(H2:H8,$C2)>0'],
   ]
   for (const [formula, edit, now] of cases) {
     const { wb, sheet } = workbook({ C3: '1' })
