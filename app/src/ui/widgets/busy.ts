@@ -6,6 +6,7 @@ import type { App } from '../app.ts'
 import { doAgain } from './again.ts'
 import { areKeysKept, doAfterKeptKeys, keepEntryKey, pressKeptKeys } from './early-keys.ts'
 import { byId, el } from './index.ts'
+import { followPress } from './press.ts'
 
 export interface Cover {
   say(text: string): void
@@ -122,21 +123,15 @@ function keepCells(app: App, event: MouseEvent, start: CellPos): void {
       app.selectCell(at.r, at.c, extending)
     })
   select(event, start, event.shiftKey)
-  const ended = new AbortController()
-  const { signal } = ended
-  addEventListener('pointercancel', () => ended.abort(), { signal })
-  addEventListener(
-    'pointerup',
-    up => {
-      ended.abort()
-      const end = grid.cellUnder(up)
-      if (!end || (end.r === start.r && end.c === start.c)) return
-      select(up, end, true)
+  followPress({
+    end(release) {
+      const last = release && grid.cellUnder(release)
+      if (!last || (last.r === start.r && last.c === start.c)) return
+      select(release, last, true)
       // The cover may be gone by then.
       void pressKeptKeys()
     },
-    { signal },
-  )
+  })
 }
 
 /**

@@ -12,6 +12,7 @@ import { doAfterKeptKeys, forgetKeptKeys, isNextEntryNear, isTypedOn, keepForLat
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { $, $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
+import { followPress } from './press.ts'
 import { absoluteText } from './reference-field.ts'
 
 export * from './fields.ts'
@@ -107,8 +108,7 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
     const move = (event: PointerEvent): void => {
       placeBox(box, left + event.clientX - press.clientX, top + event.clientY - press.clientY)
     }
-    addEventListener('pointermove', move)
-    addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
+    followPress({ move })
   })
 }
 

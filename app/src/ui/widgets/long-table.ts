@@ -9,6 +9,7 @@ import { clamp } from '../../engine/core/numbers.ts'
 import { type Child, el } from './elements.ts'
 import { ownKeys } from './fields.ts'
 import { icon } from './icons/index.ts'
+import { followPress } from './press.ts'
 
 export interface TableColumn {
   name: string
@@ -226,8 +227,7 @@ export class LongTable {
       this.widths.set(name, Math.max(NARROWEST / 2, from + clientX - press.clientX))
       this.layOut()
     }
-    addEventListener('pointermove', move)
-    addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
+    followPress({ move })
   }
   private columnsInView(): [first: number, last: number] {
     const { scrollLeft, clientWidth } = this.element

@@ -22,6 +22,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { type MenuItem, showLongMenu } from '../../widgets/index.ts'
+import { followPress } from '../../widgets/press.ts'
 import { besideCells, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { dragged, ROW } from './paint.ts'
 
@@ -85,15 +86,13 @@ function dragThumb(app: App, o: ControlObject, press: MouseEvent, valueAt: (dx: 
     Object.assign(dragged, { id: o.id, value: valueAt(event.clientX - press.clientX, event.clientY - press.clientY) })
     app.grid.invalidate()
   }
-  const drop = (): void => {
-    removeEventListener('pointermove', move)
+  const end = (): void => {
     const { id, value } = dragged
     dragged.id = null
     if (id === o.id && value !== first) step(app, o, ['Change'], () => value)
     app.grid.invalidate()
   }
-  addEventListener('pointermove', move)
-  addEventListener('pointerup', drop, { once: true })
+  followPress({ move, end })
 }
 
 /** Counts a spin button up or down. */

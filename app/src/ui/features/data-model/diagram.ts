@@ -10,6 +10,7 @@ import {
 } from '../../../engine/data/model/index.ts'
 import type { App } from '../../app.ts'
 import { el, showMenu, toast } from '../../widgets/index.ts'
+import { followPress } from '../../widgets/press.ts'
 import { endsText } from './relationships.ts'
 
 /** Pixels. */
@@ -132,19 +133,6 @@ function relate(app: App, from: DOMStringMap, to: DOMStringMap): void {
   toast(`Related ${rel.ft}[${rel.fc}] to ${rel.tt}[${rel.tc}]${why}.`, 4000)
 }
 
-/** Follows the pointer until its button is up. */
-function follow(move: (event: PointerEvent) => void, end: (event: PointerEvent) => void): void {
-  addEventListener('pointermove', move)
-  addEventListener(
-    'pointerup',
-    event => {
-      removeEventListener('pointermove', move)
-      end(event)
-    },
-    { once: true },
-  )
-}
-
 /** The element that shows the tables of a model and how they belong together. */
 export function modelDiagram(app: App, model: Model): HTMLElement {
   const record = ensureModel(app.wb)
@@ -171,9 +159,10 @@ export function modelDiagram(app: App, model: Model): HTMLElement {
       }
       draw()
     }
-    follow(move, ({ clientX, clientY }) => {
-      if (clientX !== press.clientX || clientY !== press.clientY) app.markDirty()
-    })
+    const end = (release: PointerEvent | null): void => {
+      if (release?.clientX !== press.clientX || release.clientY !== press.clientY) app.markDirty()
+    }
+    followPress({ move, end })
   }
   const drawRelation = (from: SVGElement, press: PointerEvent): void => {
     const { left, top } = drawing.getBoundingClientRect()
@@ -195,12 +184,13 @@ export function modelDiagram(app: App, model: Model): HTMLElement {
       line.setAttribute('d', `${start}L${event.clientX - left} ${event.clientY - top}`)
       mark(columnAt(event))
     }
-    follow(move, event => {
-      const to = columnAt(event)
+    const end = (release: PointerEvent | null): void => {
+      const to = release && columnAt(release)
       mark(null)
       line.remove()
       if (to) relate(app, from.dataset, to.dataset)
-    })
+    }
+    followPress({ move, end })
   }
   drawing.addEventListener('pointerdown', event => {
     if (!(event instanceof PointerEvent) || event.button !== 0 || !(event.target instanceof Element)) return

@@ -7,6 +7,7 @@ import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { extend } from '../../compose.ts'
 import { chk, inp, num, ownKeys, sel } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { followPress } from '../../widgets/press.ts'
 import { canAdd, renameTo } from '../macros/code-editor/modules.ts'
 import type { Vbe } from '../macros/code-editor/window.ts'
 import { letters, pictured } from './controls.ts'
@@ -68,12 +69,7 @@ function ctlPreview(c: Designed, design: FormDesign): HTMLElement {
 function drag(press: PointerEvent, move: (dx: number, dy: number) => void, drop: () => void): void {
   press.preventDefault()
   const onMove = (event: PointerEvent): void => move(event.clientX - press.clientX, event.clientY - press.clientY)
-  addEventListener('pointermove', onMove)
-  const end = (): void => {
-    removeEventListener('pointermove', onMove)
-    drop()
-  }
-  addEventListener('pointerup', end, { once: true })
+  followPress({ move: onMove, end: drop })
 }
 
 // ---- the surface ----

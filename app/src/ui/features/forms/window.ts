@@ -9,6 +9,7 @@ import { restCovers } from '../../widgets/busy.ts'
 import { closeBox } from '../../widgets/buttons.ts'
 import { keepTabInside } from '../../widgets/focus.ts'
 import { byId, el, menuOpen } from '../../widgets/index.ts'
+import { followPress } from '../../widgets/press.ts'
 import { lowerSurfaces } from '../../widgets/surface.ts'
 import { type ControlView, letters, makeControl } from './controls.ts'
 import { ROLES, type Role } from './design.ts'
@@ -127,8 +128,7 @@ export class FormWindow {
       // Enough of the title stays in the window to drag it back.
       this.moveTo(`clamp(${GRIP - width}px, ${x}px, 100vw - ${GRIP}px)`, `clamp(0px, ${y}px, 100vh - ${GRIP}px)`)
     }
-    addEventListener('pointermove', move)
-    addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
+    followPress({ move })
   }
 
   // ---- painting ----

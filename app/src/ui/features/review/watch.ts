@@ -14,6 +14,7 @@ import { extend } from '../../compose.ts'
 import { closeBox } from '../../widgets/buttons.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { LongTable } from '../../widgets/long-table.ts'
+import { followPress } from '../../widgets/press.ts'
 
 const MOST_ADDED = 200
 const NONE = 'Select cells and click Add Watch to keep an eye on them while you work anywhere in the workbook.'
@@ -118,8 +119,7 @@ class WatchPanel {
       const y = Math.max(0, Math.min(innerHeight - 30, top + clientY - press.clientY))
       Object.assign(element.style, { left: `${x}px`, top: `${y}px`, right: 'auto', bottom: 'auto' })
     }
-    addEventListener('pointermove', move)
-    addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
+    followPress({ move })
   }
 }
 
