@@ -1,12 +1,14 @@
 // Lists as people make them, at random, through every command that works on lists: no record is torn apart, no
 // heading or total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and
 // RECORDS try more and longer ones. Then cash books, through many commands in a row: every balance stays right. And
-// entries that move to new rows, also of another month: all is as if they had been deleted and typed again.
+// entries that move to new rows, also of another month: all is as if they had been deleted and typed again. Last, lists
+// that are saved and opened again in between: work goes on there as in those that stayed open.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { MAX_COLS } from '../../../engine/core/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
+import { deserialize } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
@@ -483,5 +485,51 @@ async function withNewPlace(seed: number, isMoved: boolean): Promise<string[][]>
 test('entries that move to new rows count there alone, as if they had been deleted and typed again', async () => {
   for (let seed = 1; seed <= LISTS; seed++) {
     same(await withNewPlace(seed, true), await withNewPlace(seed, false), `Entries ${seed}`)
+  }
+})
+
+// ---- workbooks that are opened again ----
+
+/** What people do to the records of a plain list, of which some were inserted and may lack their balance. */
+const ON_LISTS: readonly ((app: App, r: number, random: () => number) => unknown)[] = [
+  (app, r) => {
+    app.selectRows(r)
+    app.insertRows()
+  },
+  (app, r) => {
+    app.selectRows(r)
+    app.insertRows()
+    for (const [c, text] of ['new', 'Rome', '12'].entries()) app.commitEdit({ uid: app.sheet.uid, r, c }, text)
+  },
+  (app, r) => {
+    app.selectRows(r)
+    app.deleteRows()
+  },
+  (app, r, random) => {
+    app.selectCell(r, Math.floor(random() * 3))
+    app.sortQuick(random() < 0.5 ? 1 : -1)
+  },
+  (app, r) => {
+    app.setSelection({ r1: r - 1, c1: 3, r2: r, c2: 6 })
+    app.fillDir('down')
+  },
+]
+
+test('work that goes on after a workbook was opened again comes to the same as in one that stayed open', async () => {
+  for (let seed = 1; seed <= LISTS; seed++) {
+    const list = randomList(randomFrom(seed), 8)
+    const step = (app: App, i: number): void => {
+      const random = randomFrom(seed * 100 + i)
+      const change = ON_LISTS[Math.floor(random() * ON_LISTS.length)]!
+      change(app, list.first + 1 + Math.floor(random() * 5), random)
+    }
+    for (let i = 0; i < 3; i++) step(list.app, i)
+    const again = headlessApp()
+    await again.loadWorkbook(deserialize(structuredClone(list.app.wb.serialize())))
+    for (let i = 3; i < 6; i++) {
+      for (const app of [list.app, again]) step(app, i)
+      const [open, opened] = [list.app, again].map(app => inputsOf(app, 'A1:G20'))
+      same(opened, open, `List ${seed}, step ${i}`)
+    }
   }
 })
