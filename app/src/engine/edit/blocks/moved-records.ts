@@ -2,7 +2,7 @@
 // that is another one now, for those that were moved and for those that they left or came to.
 import { numbersFrom } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
-import { isSameDown, shiftAst, someNode } from '../../parser/index.ts'
+import { isSameDown, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
@@ -13,18 +13,24 @@ import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
+import { isOwnValue } from '../lists/own-values.ts'
 import {
   asIn,
+  type Columns,
   goingOnFrom,
   inRow,
   isAlike,
   isRepeated,
   type Known,
   knownAt,
+  type ListRows,
   readsOthers,
+  refsOf,
+  rowRead,
+  shapeOf,
 } from '../lists/shared-formulas.ts'
 import { isFilled } from '../room.ts'
-import { columnFormula } from '../tables/calculated.ts'
+import { columnFormula, listOfMoved } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
 /** Has formulas that followed moved cells read again what they read before. */
@@ -253,7 +259,10 @@ function columnOf(table: Table, c: number, known: Known, { sheet, block, target 
 /** Whether a formula goes on from the records that those of its column do. A task may begin after another one. */
 function goesOnAsOthers(tree: Node, r: number, { known }: Column): boolean {
   const read = otherRows(known.tree, known.r).map(row => row - known.r)
-  return otherRows(tree, r).every(row => read.includes(row - r))
+  const columns = refsOf(known.tree).map(({ c1 }) => c1)
+  // A record that was put aside may stand in the same row.
+  const isAside = refsOf(tree).some(ref => !ref.ar1 && ref.r1 !== r && !columns.includes(ref.c1))
+  return !isAside && otherRows(tree, r).every(row => read.includes(row - r))
 }
 
 /** What a column calculates in the places that records leave and come to; without a formula, nothing. */
@@ -311,4 +320,95 @@ export function keepOrder(movement: BlockMove): () => void {
   if (table) return keepOrderInTable(table, movement)
   const now = inNewOrder(movement)
   return () => readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet: movement.sheet, r, c }, tree })))
+}
+
+// ---- put aside ----
+
+/** Rows above and below a record that are looked through for two which go on from one another. */
+const MOST_NEAR = 20
+
+/** The rows of its own column that a formula reads by their distance. */
+const rowsOfColumn = (tree: Node, c: number): number[] =>
+  refsOf(tree).flatMap(ref => (ref.c1 === c && ref.c2 === c ? (rowRead(ref) ?? []) : []))
+
+/**
+ * The balance that most records around a row calculate in a column, from the one above or below them; null for other
+ * columns. Where few are left in order, it is that which begins at its end of the list.
+ */
+function balanceNear(sheet: Sheet, r: number, c: number, { first, last }: ListRows): Known | null {
+  const rows = numbersFrom(Math.max(first, r - MOST_NEAR), Math.min(last, r + MOST_NEAR))
+  const alike = Map.groupBy(
+    rows
+      .flatMap(row => knownAt(sheet, row, c) ?? [])
+      .filter(known => {
+        return rowsOfColumn(known.tree, c).some(row => Math.abs(row - known.r) === 1)
+      }),
+    known => print(asIn(known, r)),
+  )
+  const weightOf = ([known, ...others]: readonly Known[]): number => {
+    const edge = rowsOfColumn(known!.tree, c).includes(known!.r - 1) ? first : last
+    const opening = sheet.getCell(edge, c)?.f
+    return others.length + (opening && rowsOfColumn(opening, c).length === 0 ? 0.5 : 0)
+  }
+  const [most, next] = [...alike.values()].sort((one, other) => weightOf(other) - weightOf(one))
+  return most && weightOf(most) >= 1 && (!next || weightOf(most) > weightOf(next)) ? most[0]! : null
+}
+
+/**
+ * The balances of one column that are out of order since records of it have changed places; `replaced` tells what its
+ * cells in the new place calculated before.
+ */
+function outOfOrder(
+  sheet: Sheet,
+  { r1, r2 }: Rect,
+  c: number,
+  list: ListRows & Columns,
+  replaced: readonly Written[],
+): Written[] {
+  const known = balanceNear(sheet, r1, c, list)
+  // The date of a record, or the number of an invoice, goes with it.
+  if (!known || isOwnValue(sheet, { ...known, c }, { r1: list.first, r2: list.last })) return []
+  const edge = rowsOfColumn(known.tree, c).includes(known.r - 1) ? list.first : list.last
+  const shape = shapeOf(known.tree)
+  const begins = (tree: Node): boolean => rowsOfColumn(tree, c).length === 0
+  const isOut = (r: number, tree: Node): boolean => {
+    if (begins(tree)) return r !== edge
+    // What was changed by hand stays as it is.
+    return shapeOf(tree) === shape && (r === edge || !isAlike(known, { r, tree }))
+  }
+  const found = new Map<number, Node>()
+  const waiting = numbersFrom(r1, r2)
+  for (let r = waiting.pop(); r !== undefined; r = waiting.pop()) {
+    const tree = r < list.first || r > list.last || found.has(r) ? null : sheet.getCell(r, c)?.f
+    if (!tree || !isOut(r, tree)) continue
+    found.set(r, tree)
+    const readers = [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })]
+    const inColumn = readers.filter(cell => cell.sheet === sheet && cell.c === c)
+    waiting.push(r - 1, r + 1, ...rowsOfColumn(tree, c), ...inColumn.map(cell => cell.r))
+  }
+  const rows = [...found.keys()]
+  // One that passes over another on purpose still does when it comes back to its place.
+  const isCircular = (r: number): boolean =>
+    rowsOfColumn(found.get(r)!, c).some(row => row !== r && row > r === (edge === list.first))
+  const isFar = (r: number): boolean => rowsOfColumn(found.get(r)!, c).some(row => Math.abs(row - r) > 2)
+  const isSwapped = rows.some(r => r < r1 || r > r2 || isCircular(r) || isFar(r))
+  const lost = replaced.find(one => one.c === c && one.r === edge && begins(one.tree))
+  const middle = rows.find(r => begins(found.get(r)!))
+  const opening = middle === undefined ? lost : { r: middle, tree: found.get(middle)! }
+  if (found.has(edge) ? !opening : middle !== undefined || !isSwapped) return []
+  return rows.map(r => ({ r, c, tree: r === edge ? inRow(opening!.tree, opening!.r, r, list) : asIn(known, r) }))
+}
+
+/**
+ * Has balances go on in the new order when whole records come back to their list after others have taken their places:
+ * so two of them change places over free cells. Call it before they come, and what it returns when they are there.
+ */
+export function goOnInNewOrder(sheet: Sheet, from: Rect, place: Rect): () => void {
+  const replaced = cellsIn(sheet, place).flatMap(({ r, c, f }) => (f ? [{ r, c, tree: f }] : []))
+  return () => {
+    const list = listOfMoved(sheet, place)
+    if (!list || overlaps(from, { ...list, r1: list.first, r2: list.last })) return
+    const now = numbersFrom(list.c1, list.c2).flatMap(c => outOfOrder(sheet, place, c, list, replaced))
+    readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })))
+  }
 }

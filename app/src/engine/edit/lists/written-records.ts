@@ -10,6 +10,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { type ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
 import { type Block, closeUp, moveBlock, movePicked, type Picked } from '../blocks/index.ts'
+import { goOnInNewOrder } from '../blocks/moved-records.ts'
 import { areTyped } from '../blocks/own-entries.ts'
 import { tableOfColumns, tablesIn } from '../blocks/tables.ts'
 import { refilter } from '../filter/refilter.ts'
@@ -238,10 +239,12 @@ export function moveRecords({ sheet: from, rect, rows }: Moving, to: Sheet, plac
   const moving = shown || comeFromOther ? (rows ?? numbersFrom(0, rect.r2 - rect.r1)) : []
   const going = moving.map(row => rect.r1 + row)
   const settle = comeFromOther ? readPastMoved(from, rect, going, to, place) : undefined
+  const goOn = from === to && !isWholeCol(rect) ? goOnInNewOrder(to, rect, place) : undefined
   if (!shown) moveBlock(from, rect, to, { r: place.r1, c: place.c1 })
   else if (!movePicked(from, rect, moving, to, shown, place.c1)) return false
   settle?.()
   settleRecords(to, place)
   if (comeFromOther) goOnAmongOthers(to, place)
+  goOn?.()
   return true
 }

@@ -1,14 +1,17 @@
 // What the columns of a table calculate, and how new and moved records come to it.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { isBroken, isSameDown, mapRefs, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { commonStyle } from '../../workbook/style.ts'
 import { holdsRecordsOf } from '../../workbook/table-size.ts'
 import { continueFormula } from '../lists/continuing.ts'
+import { firstRecord, isTotalRow, listBesideTables } from '../lists/list.ts'
 import {
   asIn,
+  type Columns,
   calculatedIn,
   formulaIn,
   goesOnFrom,
@@ -17,6 +20,7 @@ import {
   isChained,
   type Known,
   type ListRows,
+  refsOf,
   sharedFormula,
   writeFormula,
 } from '../lists/shared-formulas.ts'
@@ -135,24 +139,45 @@ export function continueFormats(sheet: Sheet, table: Table, rows = 1): void {
 
 /** A formula with the lists that it reads taken to the end of the sheet, whatever rows they have. */
 const readingAll = (tree: Node): Node =>
-  mapRefs(tree, ref => (ref.deleted || ref.r1 === ref.r2 ? ref : { ...ref, r1: 0, r2: MAX_ROWS - 1 }))
+  mapRefs(tree, ref =>
+    ref.deleted || (ref.r1 === ref.r2 && ref.ar1 === ref.ar2) ? ref : { ...ref, r1: 0, r2: MAX_ROWS - 1 },
+  )
+
+/** Whether all that a formula reads of other rows are fixed ones, and those from a fixed one up to its own. */
+const readsUpToOwn = (tree: Node, r: number): boolean =>
+  refsOf(tree).every(({ kind, ar1, ar2, r1, r2 }) => kind === 'cols' || (ar2 ? ar1 : r2 === r && (ar1 || r1 === r)))
+
+/** The list around some whole records of it that were moved there; null for all other cells. */
+export function listOfMoved(sheet: Sheet, area: Rect): (ListRows & Columns) | null {
+  const { r1, c1, r2, c2 } = area
+  const moved = { at: r1, count: r2 - r1 + 1 }
+  const table = sheet.tables.find(own => holdsRecordsOf(own, area))
+  if (table) return { ...moved, first: dataR1(table), last: dataR2(table), c1: table.c1, c2: table.c2, isTable: true }
+  // Formulas that moved by themselves read what they read.
+  const list =
+    c1 < c2 && cellsIn(sheet, area).some(({ isFormula }) => isFormula) ? listBesideTables(sheet, r1, c1) : null
+  const isWhole = list && list.c1 >= c1 && list.c2 <= c2 && r1 > list.r1 && r2 <= list.r2
+  return isWhole && !isTotalRow(sheet, r2, list)
+    ? { ...moved, first: firstRecord(list), last: list.r2, c1: list.c1, c2: list.c2 }
+    : null
+}
 
 /**
- * Records that were moved into a table, or within it, still read the list as far as it went for them
- * before: their rank or their share would be that of another place. They get the formulas of its columns
- * again, where nothing else differs.
+ * Records that were moved into a list, or within it, still read it as far as it went for them before: their rank, their
+ * share or all so far would be that of another place. They get the formulas of its columns again, where nothing else
+ * differs.
  */
 export function settleRecords(sheet: Sheet, area: Rect): void {
-  const table = sheet.tables.find(own => holdsRecordsOf(own, area))
-  if (!table) return
-  const { r1, r2 } = area
-  const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table), isTable: true }
-  for (let c = table.c1; c <= table.c2; c++) {
-    const known = sharedFormula(sheet, rows, c)
-    for (let r = r1; known && r <= r2; r++) {
+  const list = listOfMoved(sheet, area)
+  if (!list) return
+  for (const c of numbersFrom(list.c1, list.c2)) {
+    const known = sharedFormula(sheet, list, c)
+    for (let r = area.r1; known && r <= area.r2; r++) {
       const tree = formulaIn(sheet, r, c)
       if (!tree || isAlike(known, { r, tree })) continue
       const usual = asIn(known, r)
+      // Beside a table the records around may not have their new formulas yet where they read each other.
+      if (!list.isTable && !readsUpToOwn(usual, r)) continue
       if (!isSameDown(readingAll(usual), readingAll(tree), 0)) continue
       writeFormula(sheet, r, c, usual)
     }

@@ -481,6 +481,38 @@ test('balances and running totals are those of the new order when a record moves
   }
 })
 
+test('two records of a cash book change places over free cells, and its balances are those of the new order', async () => {
+  const balances = [2, 3, 4, 5, 6, 7, 8, 9].map(
+    r => `${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}|=SUM(B$2:B${r})|=COUNTIF(A$2:A${r},A${r})`,
+  )
+  for (const isTable of [false, true]) {
+    for (const [one, other] of [
+      [3, 4],
+      [4, 3],
+      [2, 3],
+      [3, 6],
+      [6, 2],
+    ]) {
+      const app = appWithRows('Id|In|Balance|So far|Seen', ...balances.map((row, i) => `n${i}|${2 ** i}|${row}`))
+      if (isTable) app.doCreateTable(rect('A1:E9'), true, null)
+      const start = saved(app)
+      for (const [from, to] of [
+        [`A${one}:E${one}`, 'A20'],
+        [`A${other}:E${other}`, `A${one}`],
+        ['A20:E20', `A${other}`],
+      ] as const) {
+        app.setSelection(rect(from))
+        await app.cut()
+        app.setSelection(rect(to))
+        await app.paste()
+      }
+      assert.deepEqual(inputsOf(app, 'C2:E9'), balances, `${one} and ${other}`)
+      for (let step = 0; step < 3; step++) app.doUndo()
+      assert.deepEqual(saved(app), start)
+    }
+  }
+})
+
 test('averages of the last records, or of those around, go on over as many when records come or go', () => {
   const formula = (first: number, last: number) => (r: number) => `=AVERAGE(A${r + first}:A${r + last})`
   for (const [of, rows] of [
