@@ -370,7 +370,9 @@ export function hasNothingBefore(sheet: Sheet, { r, tree }: Known, row: number, 
   }
   if (!refsOf(tree).some(isHeading)) return false
   const result = finalize(evaluate(asIn({ r, tree }, row), new CellContext(sheet.wb, sheet, row, c)))
-  if (isErr(result)) return !isErr(sheet.getValue(r, c))
+  // Beside a record that is only begun a growth may be divided by nothing so far.
+  const beside = sheet.getValue(r, c)
+  if (isErr(result)) return !isErr(beside) || beside.code !== result.code
   // A record that is only begun may show nothing yet, as =IF(B2="","",B2-B1) does.
   const calculates = (node: Node): boolean =>
     node.t === 'bin' && !isComparison(node) && [node.a, node.b].some(part => isHeading(part))

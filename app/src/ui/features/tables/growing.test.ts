@@ -899,6 +899,19 @@ test('several records that move below the last one of their table go on with its
   }
 })
 
+test('the growth since the record before begins with the second one, also when a first one is typed and deleted', () => {
+  const growth = ['', '=B3/B2-1', '=B4/B3-1', '=B5/B4-1']
+  const app = appWithRows('Year|Sold|Growth', ...growth.map((formula, i) => `${2020 + i}|${i + 5}|${formula}`))
+  app.doCreateTable(rect('A1:C5'), true, null)
+  app.selectCell(1, 0)
+  app.insertRows()
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 0 }, '2019')
+  assert.deepEqual(inputsOf(app, 'C2:C6'), [...growth, '=B6/B5-1'])
+  app.selectCell(1, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'C2:C5'), growth)
+})
+
 test('the change since the record before is that of the new order, and the first one has none', async () => {
   for (const [from, to] of [
     [5, 2],
