@@ -89,6 +89,16 @@ test('notices step off the cell that somebody types in', async () => {
   assert.equal(await isCovered(), false)
 })
 
+test('a notice waits for who left right after the entry it is about, and passes once work goes on', async () => {
+  const notice = page.locator('.toast', { hasText: 'compares TRUE' })
+  await enter('=10<A1<20', '5')
+  await page.clock.runFor(180_000)
+  assert.equal(await notice.count(), 1)
+  await enter('6', '7')
+  await page.clock.runFor(60_000)
+  assert.equal(await notice.count(), 0)
+})
+
 test('keys move the selection', async () => {
   await enter('1', '2', '3')
   const steps: [keys: string, selected: string][] = [

@@ -10,9 +10,10 @@ export interface NoticeAction {
 /** Milliseconds for a few words that only confirm what was just done: these wait for nobody. */
 const CONFIRMING = 3200
 
-/** What tells that somebody is at the computer, and how often it was seen. */
+/** What tells that somebody is at the computer, how often it was seen, and when last, as `performance.now()` counts. */
 const SIGNS = ['keydown', 'pointerdown', 'pointermove', 'wheel'] as const
 let signs = 0
+let lastSign = 0
 /** Notices whose time passed while nobody was there, the oldest first, and how many of them stay. */
 const unread = new Map<HTMLElement, () => void>()
 const MOST_UNREAD = 5
@@ -20,6 +21,7 @@ const MOST_UNREAD = 5
 function watchForPeople(): void {
   const isBack = (): void => {
     signs++
+    lastSign = performance.now()
     const all = [...unread.values()]
     unread.clear()
     for (const passOn of all) passOn()
@@ -39,19 +41,19 @@ function keepUnread(notice: HTMLElement, passOn: () => void): void {
 
 /**
  * Takes a notice off the page after a time in milliseconds, but not from under the mouse or the keyboard. For who was
- * away all that time, it begins anew.
+ * away all that time, it begins anew; once also for who ended an entry when it came, and left then.
  */
-function removeAfter(notice: HTMLElement, ms: number): void {
+function removeAfter(notice: HTMLElement, ms: number, isNew = true): void {
   if (signs === 0) {
     signs = 1
     watchForPeople()
   }
   const before = signs
-  const passOn = (): void => removeAfter(notice, ms)
+  const passOn = (): void => removeAfter(notice, ms, false)
   setTimeout(() => {
     if (!notice.isConnected) return
     if (notice.matches(':hover, :focus-within')) passOn()
-    else if (signs > before || ms <= CONFIRMING) notice.remove()
+    else if (ms <= CONFIRMING || (isNew ? performance.now() - lastSign < ms / 2 : signs > before)) notice.remove()
     else keepUnread(notice, passOn)
   }, ms)
 }
