@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { addSubtotals, removeSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
@@ -43,6 +43,24 @@ test('rows and columns are inserted and deleted as many as the current range has
     )
     app.doUndo()
     assert.equal(inputsOf(app), before, `${what}, undone`)
+  }
+})
+
+test('inserted or deleted cells are repeated on whole rows and columns as these', () => {
+  const cases: [insert: boolean, selected: Rect, expected: string[]][] = [
+    [true, range(0, 1, MAX_ROWS - 1, 1), ['a||1', 'b||2']],
+    [false, range(0, 0, MAX_ROWS - 1, 0), ['1||', '2||']],
+    [true, range(1, 0, 1, MAX_COLS - 1), ['a|1|', '||']],
+    [false, range(0, 0, 0, MAX_COLS - 1), ['b|2|', '||']],
+  ]
+  for (const [insert, selected, expected] of cases) {
+    const app = appWithRows('a|1', 'b|2')
+    app.sheet.rowHeights.set(1, 50)
+    app.shiftCells(rect('F9'), 'down', insert)
+    app.setSelection(selected)
+    app.repeatLast()
+    assert.deepEqual(inputsIn(app, 'A1:C2'), expected)
+    assert.equal([...app.sheet.rowHeights.keys()][0], selected.c2 < MAX_COLS - 1 ? 1 : insert ? 2 : 0)
   }
 })
 

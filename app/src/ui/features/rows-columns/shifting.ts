@@ -66,7 +66,12 @@ const operations = {
     }
     if (!insert && down && losesHidden(this, area)) return false
     const shift = (): void => (down ? shiftRows(sheet, area, insert) : shiftCells(sheet, area, 'right', insert))
-    const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
+    // On whole rows or columns it means these, as the command does.
+    const again = (): unknown => {
+      if (this.isWholeRow(this.range)) return insert ? this.insertRows() : this.deleteRows()
+      if (this.isWholeCol(this.range)) return insert ? this.insertCols() : this.deleteCols()
+      return this.shiftCells(this.clipRange(this.range), direction, insert)
+    }
     const joining = !insert && down ? belowRepeatedHeadings(sheet, area) : null
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
     if (done && joining && joining.c1 >= area.c1 && joining.c2 <= area.c2) tellLeftOut(this, sheet, joining)
