@@ -286,7 +286,10 @@ export interface TableColumn {
    * What a person typed into the total row instead, while that is hidden; a formula follows the cells that it reads.
    */
   ownTotal?: string
-  /** The whole column holds one formula. */
+  /**
+   * The whole column holds one formula. False where only the first record is left of a balance: it begins otherwise than
+   * the next ones would go on.
+   */
   calc?: boolean | undefined
   /** Formats that other programs give to new cells, as a file has them, by what they are for. */
   dxfs?: { [attribute: string]: string }

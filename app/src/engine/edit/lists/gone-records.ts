@@ -25,6 +25,7 @@ import {
   goesOnSurely,
   goingOnFrom,
   goOnInOrder,
+  hasNothingBefore,
   inRow,
   isAlike,
   type Known,
@@ -212,6 +213,18 @@ function without(
 }
 
 /**
+ * Notes which columns of a table went on from record to record before only one of these is left: what that one begins
+ * with is no formula for the next one.
+ */
+function forgetOrder(sheet: Sheet, { first, c1 }: Records): void {
+  const table = sheet.tables.find(own => own.c1 === c1 && dataR1(own) === first)
+  for (const [i, column] of table?.columns.entries() ?? []) {
+    const known = columnFormula(sheet, table!, i)
+    if (known && hasNothingBefore(sheet, known, first, c1 + i, first)) column.calc = false
+  }
+}
+
+/**
  * Call it before records go: formulas of those beside them that read one of them, as their neighbours read theirs, read
  * the next one that is left. At the end of the list they begin as the one did that was there. All rows that go are
  * given in order, also those outside the list.
@@ -220,6 +233,7 @@ function readPast(sheet: Sheet, rows: readonly number[], records: Records): void
   const { first, last, c1, c2 } = records
   const own = rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1))
   const runs = runsOf(own)
+  if (last - first === own.length) forgetOrder(sheet, records)
   for (const c of numbersFrom(c1, c2)) {
     // Written at the end: until then each is compared with the others as they were.
     const now = new Map<number, Node | null>()

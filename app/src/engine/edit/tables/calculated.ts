@@ -118,7 +118,7 @@ export function fillRecords(sheet: Sheet, table: Table, r: number, count: number
   const isSecond = last - first + 1 - count === 1
   for (const [i, { calc }] of table.columns.entries()) {
     const c = table.c1 + i
-    const isKnown = calc === true || isSecond || goingOnOfTwo(sheet, rows, c) !== null
+    const isKnown = calc || (isSecond && calc !== false) || goingOnOfTwo(sheet, rows, c) !== null
     continueFormula(sheet, rows, c, isKnown)
   }
 }

@@ -123,6 +123,19 @@ test('records of a list that became a table have their formulas again when they 
   assert.deepEqual(inputsOf(app, 'D2:D4'), ['', '=B3-B2', '=B4-B3'])
 })
 
+test('the second record of a new year has no balance that begins again, and the next ones go on from what is typed', () => {
+  const app = appWithRows('Day|In|Out|More', ...numbersFrom(2, 7).map(r => `${r}|5|1|${COLUMNS['balance']!(r, 7)}`))
+  app.doCreateTable(rect('A1:D7'), true, null)
+  app.selectRows(2)
+  app.selectRows(6, true)
+  app.deleteRows()
+  type(app, 3, 1, '7')
+  assert.deepEqual(inputsOf(app, 'D2:D3'), ['=B2-C2', ''])
+  type(app, 3, 3, '=D2+B3-C3')
+  for (const r of [4, 5]) type(app, r, 1, '8')
+  assert.deepEqual(inputsOf(app, 'D3:D5'), ['=D2+B3-C3', '=D3+B4-C4', '=D4+B5-C5'])
+})
+
 test('a formula that goes on from the record above fills its column, but for records with nothing to go on from', () => {
   const cases: [typed: [r: number, formula: string][], first: string, second: string][] = [
     [
