@@ -214,6 +214,8 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   const links = externalLinks(part, rels, book, parse)
   if (links) wb.props.links = links
   readMacros(wb, book, rels)
+  // Who opens the file of another program may not know that its data tables wait.
+  if (isOwnPackage(book) && calculationOf(part).isWithoutTables) wb.calcModeDetail = 'semi'
   if (book.remarks.has(KEPT_VALUES) && waitOnlyForMacros(wb)) book.remarks.delete(KEPT_VALUES)
   const extras = sheets.map(({ extra }) => extra)
   await readFeatures({ ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames })

@@ -212,6 +212,8 @@ export const AS_SHOWN =
 
 export interface Calculation {
   calcMode: 'auto' | 'manual'
+  /** Data tables are only calculated when that is asked for. */
+  isWithoutTables: boolean
   iterative: { enabled: boolean; max: number; change: number }
   /** The program that saved the file asks for everything to be calculated. */
   fullCalcOnLoad: boolean
@@ -225,6 +227,7 @@ export function calculationOf(part: XmlNode): Calculation {
   const delta = Number(attrs?.get('iterateDelta') ?? 0.001)
   return {
     calcMode: attrs?.get('calcMode') === 'manual' ? 'manual' : 'auto',
+    isWithoutTables: attrs?.get('calcMode') === 'autoNoTable',
     iterative: {
       enabled: isOn(attrs?.get('iterate')),
       max: count > 0 ? count : 100,

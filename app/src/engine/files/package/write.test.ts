@@ -353,3 +353,16 @@ test('a password for changing the file goes back as it came, until the file may 
   delete again.props['readOnlyRecommended']
   assert.equal(await sharingOf(again), undefined)
 })
+
+test('the chosen way of calculating comes back', async () => {
+  for (const [calcMode, detail] of [
+    ['auto', undefined],
+    ['auto', 'semi'],
+    ['manual', undefined],
+  ] as const) {
+    const wb = new Workbook()
+    Object.assign(wb, { calcMode, calcModeDetail: detail })
+    const back = await reopened(wb)
+    assert.deepEqual([back.calcMode, back.calcModeDetail], [calcMode, detail])
+  }
+})

@@ -290,7 +290,7 @@ function workbookXml(out: PackageWriting): string {
           'calcPr',
           tag('calcPr', {
             calcId: 191029,
-            calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
+            calcMode: wb.calcMode === 'manual' ? 'manual' : wb.calcModeDetail === 'semi' ? 'autoNoTable' : undefined,
             fullCalcOnLoad: 1,
             iterate: enabled,
             iterateCount: enabled || max !== 100 ? max : undefined,

@@ -117,6 +117,7 @@ async function storeCopy(app: App, plain: boolean): Promise<boolean> {
     ...(wb.importWarnings.length > 0 && { lost: wb.importWarnings }),
     ...(fileTime !== null && { fileTime }),
     ...(filePath !== null && { filePath }),
+    ...(wb.calcModeDetail !== undefined && { calcModeDetail: wb.calcModeDetail }),
   }
   try {
     return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }), more)
