@@ -4,7 +4,7 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { numbersFrom, runsOf } from '../../core/index.ts'
 import { holdsCell, rectAround } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
+import { mapRefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
@@ -30,7 +30,6 @@ import {
   isAlike,
   type Known,
   type ListRows,
-  refsOf,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
@@ -116,7 +115,7 @@ type Change = Node | null | undefined
 function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
   const opening = sheet.getCell(far, c)
   // One without references is the balance of records that went before, and like a typed one.
-  if (opening?.f && refsOf(opening.f).length > 0) {
+  if (opening?.f && someNode(opening.f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name')) {
     // What each record reads in its own row is of the list, too, also beyond a blank column.
     const read = [records.c1, records.c2, ...columnsRead(tree, r)]
     return inRow(opening.f, far, r, { c1: Math.min(...read), c2: Math.max(...read) })
