@@ -1,6 +1,6 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal
 // makes.
-import { isErr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { overlaps, rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { inOrder, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -158,6 +158,20 @@ export const tellsOfRecords = (sheet: Sheet, r: number, { r1, c1, c2 }: Rect): b
 /** Rows that go on from a total at most: tax, a discount, what is left to pay. */
 const MOST_FURTHER = 8
 
+/** Whether all rows below a total go on from it, or are read by those that do; a row may also tell of the records. */
+function allGoOn(sheet: Sheet, records: Rect, total: number, formulas: (r: number) => Cell[]): boolean {
+  const below = numbersFrom(total + 1, records.r2)
+  const going = new Set([total])
+  const read = new Set<number>()
+  for (const r of below) {
+    const rows = formulas(r).flatMap(cell => readHere(cell).filter(area => area.r1 >= total && area.r2 < r))
+    const goesOn = rows.some(area => [...going].some(own => own >= area.r1 && own <= area.r2))
+    if (goesOn || tellsOfRecords(sheet, r, records)) going.add(r)
+    for (const { r1, r2 } of goesOn ? rows : []) for (const row of numbersFrom(r1, r2)) read.add(row)
+  }
+  return below.every(r => going.has(r) || read.has(r))
+}
+
 /**
  * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill, or tell of
  * the records, too; null without one. Below the total of a chapter there are records.
@@ -171,19 +185,7 @@ export function totalGoingOn(sheet: Sheet, records: Rect): number | null {
     readHere(cell).some(area => area.c1 === cell.c && area.c2 === cell.c && area.r1 <= r1 && area.r2 === cell.r - 1)
   for (let total = r2 - 1; total > r1 && total >= r2 - MOST_FURTHER; total--) {
     if (!formulas(total).some(cell => isSum(cell.f!) && sumsUpAll(cell))) continue
-    const going = new Set([total])
-    const read = new Set<number>()
-    for (let r = total + 1; r <= r2; r++) {
-      const rows = formulas(r).flatMap(cell => readHere(cell).filter(area => area.r1 >= total && area.r2 < r))
-      if (!rows.some(area => [...going].some(own => own >= area.r1 && own <= area.r2))) {
-        if (tellsOfRecords(sheet, r, records)) going.add(r)
-        continue
-      }
-      going.add(r)
-      for (const area of rows) for (let row = area.r1; row <= area.r2; row++) read.add(row)
-    }
-    for (let r = total + 1; r <= r2; r++) if (!going.has(r) && !read.has(r)) return null
-    return total
+    return allGoOn(sheet, records, total, formulas) ? total : null
   }
   return null
 }
