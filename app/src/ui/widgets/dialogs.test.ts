@@ -97,6 +97,16 @@ test('nothing is typed into the cells behind a dialog, though closing one on top
   assert.deepEqual(await page.evaluate(() => [document.activeElement?.id, app.editor.active]), ['grid', false])
 })
 
+test('keys go to a message although the entry behind it has the focus again', async () => {
+  const page = await openPage()
+  await page.keyboard.type('Out')
+  await ask(page, () => app.dialogs.modal('Welcome', document.createElement('div')).promise)
+  await page.evaluate(() => app.grid.canvas.focus())
+  await page.keyboard.press('Enter')
+  assert.equal(await answered(page), 'OK')
+  assert.equal(await page.evaluate(() => app.editor.text), 'Out')
+})
+
 test('Enter and Escape belong to a cell that is edited beside a dialog', async () => {
   const page = await openPage()
   await page.evaluate(() => {

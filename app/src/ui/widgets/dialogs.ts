@@ -343,8 +343,8 @@ export class Dialogs {
     }
     const onKey = (event: KeyboardEvent): void => {
       if (mask.hidden) return
-      // What is typed right after the dialog came is meant for it.
-      if (!isFocused && this.stack.at(-1) === open && !isBeside(event)) {
+      // What is typed right after the dialog came is meant for it, also where an entry behind it took the focus back.
+      if ((!isFocused || this.isEditing(event)) && this.stack.at(-1) === open && !isBeside(event)) {
         takeFocus()
         // The browser has options chosen only by keys that it sent to them.
         if (event.isTrusted && event.target !== document.activeElement && document.activeElement?.matches(OPTIONS)) {
