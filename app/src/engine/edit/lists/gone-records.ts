@@ -30,6 +30,7 @@ import {
   isAlike,
   type Known,
   type ListRows,
+  rowRead,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
@@ -53,17 +54,40 @@ function nextRecord(sheet: Sheet, r: number, c: number, by: 1 | -1, { first, las
   return row
 }
 
+/** Whether a formula reads cells of its own row in some columns, by address or as [@Amount]. */
+const readsInRow = (tree: Node, r: number, { c1, c2 }: Columns): boolean =>
+  someNode(
+    tree,
+    node => node.t === 'sref' || (node.t === 'ref' && rowRead(node) === r && node.c1 >= c1 && node.c2 <= c2),
+  )
+
+/** Whether a formula reads anything. */
+const readsAny = (tree: Node): boolean => someNode(tree, ({ t }) => t === 'ref' || t === 'sref' || t === 'name')
+
+/**
+ * What a cell brings over from elsewhere, such as the balance of the last month; null when it is typed, or made of the
+ * rows from `r1` to `r2`.
+ */
+function broughtOver(cell: Cell | undefined, r1: number, r2: number): Node | null {
+  const tree = cell?.f
+  const isFrom = (node: Node): boolean =>
+    node.t === 'sref' || (node.t === 'ref' && node.sheet === undefined && node.r1 <= r2 && node.r2 >= r1)
+  if (!tree || !readsAny(tree) || someNode(tree, isFrom)) return null
+  return tree.t === 'bin' ? { t: 'paren', a: tree } : tree
+}
+
 /**
  * A formula in some column with the numbers of the cells that it reads in a row; null when one of them holds none. A
- * balance that is still blank is 0.
+ * balance that is still blank is 0, and one that is given stands for the cell of its own column.
  */
-function withNumbers(sheet: Sheet, tree: Node, row: number, c: number): Node | null {
+function withNumbers(sheet: Sheet, tree: Node, row: number, c: number, balance: Node | null): Node | null {
   let isWhole = true
   const now = mapRefs(tree, ref => {
     if (ref.sheet !== undefined || ref.deleted || ref.ar1 || ref.r1 !== row) return ref
     const value = ref.kind === 'cell' ? (sheet.getValue(ref.r1, ref.c1) ?? (ref.c1 === c ? 0 : null)) : null
     isWhole &&= typeof value === 'number'
-    return typeof value === 'number' ? { t: 'num', v: Number(value.toPrecision(15)) } : ref
+    if (typeof value !== 'number') return ref
+    return (ref.c1 === c && balance) || { t: 'num', v: Number(value.toPrecision(15)) }
   })
   return isWhole ? now : null
 }
@@ -114,18 +138,20 @@ type Change = Node | null | undefined
  */
 function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
   const opening = sheet.getCell(far, c)
-  // One without references is the balance of records that went before, and like a typed one.
-  if (opening?.f && someNode(opening.f, ({ t }) => t === 'ref' || t === 'sref' || t === 'name')) {
-    // What each record reads in its own row is of the list, too, also beyond a blank column.
-    const read = [records.c1, records.c2, ...columnsRead(tree, r)]
-    return inRow(opening.f, far, r, { c1: Math.min(...read), c2: Math.max(...read) })
-  }
   const isNumber = isPlace(sheet, { tree, r, c }, { r1: records.first, r2: records.last })
+  // What each record reads in its own row is of the list, too, also beyond a blank column.
+  const read = [records.c1, records.c2, ...columnsRead(tree, r)]
+  const columns = { c1: Math.min(...read), c2: Math.max(...read) }
+  // One that reads nothing there is the balance of records that went before, and like a typed one.
+  if (opening?.f && (isNumber ? readsAny(opening.f) : readsInRow(opening.f, far, columns))) {
+    return inRow(opening.f, far, r, columns)
+  }
   const value = sheet.getValue(far, c)
   if (typeof value === 'number' && isNumber) return { t: 'num', v: value }
   if (!opening?.hasInput && !columnsRead(tree, near).includes(c)) return null
   // After a typed opening balance, the one of the last record that goes is the next opening balance.
-  return withNumbers(sheet, tree, near, c) ?? undefined
+  const balance = broughtOver(sheet.getCell(near, c), Math.min(near, far), Math.max(near, far))
+  return withNumbers(sheet, tree, near, c, balance) ?? undefined
 }
 
 /**

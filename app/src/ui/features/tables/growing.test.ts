@@ -1146,6 +1146,9 @@ test('whichever record goes, and however, the others go on from those that are l
     [['=A3-A2', '=A4-A3', '=A5-A4', ''], 4, ['=A3-A2', '=A4-A3', '']],
     // An opening balance that is calculated from numbers is like a typed one.
     [['=50+50', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=100+A2', '=B2+A3', '=B3+A4']],
+    // One that is brought over from elsewhere goes on being so.
+    [['=$H$1', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=$H$1+A2', '=B2+A3', '=B3+A4']],
+    [['=$H$1-$I$1', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=($H$1-$I$1)+A2', '=B2+A3', '=B3+A4']],
     // A balance that is blank so far, the numbers of the places, and those of invoices.
     [['', '=B2+A3', '=B3+A4', '=B4+A5'], 1, ['=0+A2', '=B2+A3', '=B3+A4']],
     [['1', '=B2+1', '=B3+1', '=B4+1'], 1, ['=1', '=B2+1', '=B3+1']],
