@@ -139,6 +139,17 @@ export function formatValue(
   return { text: String(toStr(value)) }
 }
 
+/**
+ * The text of a number where its format's colours don't show: a loss that differs from a gain by its colour alone gets
+ * a minus.
+ */
+export function uncoloredText(value: number, code?: string | null): string {
+  const { text, color } = formatValue(value, code)
+  const shown = text.trim()
+  const isLikeGain = value < 0 && color && /[1-9]/.test(shown) && shown === formatValue(-value, code).text.trim()
+  return isLikeGain ? `-${shown}` : shown
+}
+
 /** The end of a December: no other day has a longer date. */
 export const LONGEST_DATE = 45_656.99
 

@@ -9,6 +9,7 @@ export {
   isTimeFormat,
   LONGEST_DATE,
   type Section,
+  uncoloredText,
 } from './format.ts'
 export { generalNumber } from './general.ts'
 export {

@@ -135,6 +135,10 @@ test('numbers beside an axis have the decimals that they need', () => {
     [[0, 500], 500, '$#,##0.00', '$0 $500'],
     [[0, 0.5, 1], 0.5, '0.##', '0.0 0.5 1.0'],
     [[0, 2_000_000], 2_000_000, '0.0,,"M"', '0M 2M'],
+    [[-500, 0, 500], 500, '#,##0;[Red]#,##0', '-500 0 500'],
+    [[-500, 0, 500], 500, '#,##0;[Red](#,##0)', '(500) 0 500'],
+    // Two groups of people on both sides of an axis.
+    [[-500, 0, 500], 500, '0;0', '500 0 500'],
   ]
   for (const [values, step, format, texts] of cases) assert.equal(axisNumbers(values, step, format).join(' '), texts)
   assert.equal(valueText(1234.5678, undefined), '1234.57')

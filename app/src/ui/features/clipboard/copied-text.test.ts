@@ -140,3 +140,13 @@ for (const [what, { cells, also, copied, has, lacks }] of Object.entries(cases))
     if (lacks) assert.doesNotMatch(html, lacks)
   })
 }
+
+test('plain text has a minus where only the colour tells a loss', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [c, text] of ['-22000', '7', '-0.2'].entries()) {
+    wb.setInput(sheet, 0, c, text)
+    wb.setStyle(sheet, 0, c, { numFmt: '#,##0;[Red]#,##0' })
+  }
+  assert.equal(copiedText(app, sheet, area('A1:C1')).text, '-22,000\t7\t0\r\n')
+})

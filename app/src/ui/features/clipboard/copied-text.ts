@@ -5,6 +5,7 @@ import { areaOf } from '../../../engine/core/rects.ts'
 import { inQuotes } from '../../../engine/core/texts.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
 import type { Picked } from '../../../engine/edit/blocks/index.ts'
+import { uncoloredText } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { atOnce } from '../../../engine/workbook/record.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -40,6 +41,12 @@ function* rowEnds(sheet: Sheet, area: Rect, copied: Lines): Generator<readonly [
 function textOf(shown: CellDisplay | null): string {
   if (!shown) return ''
   return typeof shown.value === 'number' && shown.fmt === 'General' ? numToText(shown.value) : shown.text
+}
+
+/** The same for plain text, which has no colours. */
+function plainTextOf(shown: CellDisplay | null): string {
+  if (typeof shown?.value !== 'number' || !shown.color) return textOf(shown)
+  return uncoloredText(shown.value, shown.fmt)
 }
 
 const field = (text: string): string => (/[\t\n"]/.test(text) ? inQuotes(text) : text)
@@ -198,7 +205,7 @@ export function* copying(
   for (const [r, last] of rowEnds(sheet, area, copied)) {
     const texts: string[] = []
     for (const c of copied.cols) {
-      if (c <= last) texts.push(textOf(displayOf(sheet, r, c, app.cf.styleOf(sheet, r, c))))
+      if (c <= last) texts.push(plainTextOf(displayOf(sheet, r, c, app.cf.styleOf(sheet, r, c))))
     }
     lines.push(`${texts.map(field).join('\t')}\r\n`)
     rows.push(table?.row(r, last) ?? `<tr>${texts.map(text => `<td>${esc(text)}</td>`).join('')}</tr>`)
