@@ -11,6 +11,7 @@ import {
   asListed,
   beyondBlank,
   calculatedIn,
+  columnsOf,
   formulaIn,
   goesOnFrom,
   goingOnFrom,
@@ -19,6 +20,7 @@ import {
   isAlike,
   type Known,
   type ListRows,
+  readsInRow,
   readsSomeoneElse,
   refsOf,
   rowRead,
@@ -55,10 +57,10 @@ function beginAnew(sheet: Sheet, known: Known, rows: NewRows, c: number): boolea
   const below = (isTable ? null : sheet.filled().span({ r1: behind, c1, r2: last, c2 }))?.r1 ?? behind
   const [edge, next] = isAbove ? [at, below] : [last, at - 1]
   const opening = sheet.getCell(next, c)
-  // A balance without references is like a typed one. The first number of the places goes to the new record.
+  // A balance that reads nothing beside it is like a typed one. The first number of the places goes to the new record.
   const isNumber = isPlace(sheet, { ...known, c }, { r1: next, r2: last })
   const isTyped = (cell: Cell | undefined): boolean =>
-    cell?.hasInput === true && (!cell.f || (!isNumber && refsOf(cell.f).length === 0))
+    cell?.hasInput === true && (!cell.f || (!isNumber && !readsInRow(cell.f, cell.r, columnsOf(known, rows))))
   if (opening?.f && !isTyped(opening)) {
     if (isAlike(known, asListed({ r: next, tree: opening.f }, rows))) return false
     // With the newest on top the last one may have a fee and go on from the next all the same.

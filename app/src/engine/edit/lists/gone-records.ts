@@ -19,6 +19,7 @@ import {
   ALL_COLUMNS,
   beyondBlank,
   type Columns,
+  columnsOf,
   columnsRead,
   formulaIn,
   goesOnFrom,
@@ -30,7 +31,7 @@ import {
   isAlike,
   type Known,
   type ListRows,
-  rowRead,
+  readsInRow,
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
@@ -53,13 +54,6 @@ function nextRecord(sheet: Sheet, r: number, c: number, by: 1 | -1, { first, las
   while (row > first && row < last && isBlank(row)) row = beyondBlank(sheet, row, c, by)
   return row
 }
-
-/** Whether a formula reads cells of its own row in some columns, by address or as [@Amount]. */
-const readsInRow = (tree: Node, r: number, { c1, c2 }: Columns): boolean =>
-  someNode(
-    tree,
-    node => node.t === 'sref' || (node.t === 'ref' && rowRead(node) === r && node.c1 >= c1 && node.c2 <= c2),
-  )
 
 /** Whether a formula reads anything. */
 const readsAny = (tree: Node): boolean => someNode(tree, ({ t }) => t === 'ref' || t === 'sref' || t === 'name')
@@ -139,9 +133,7 @@ type Change = Node | null | undefined
 function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, c: number, records: Records): Change {
   const opening = sheet.getCell(far, c)
   const isNumber = isPlace(sheet, { tree, r, c }, { r1: records.first, r2: records.last })
-  // What each record reads in its own row is of the list, too, also beyond a blank column.
-  const read = [records.c1, records.c2, ...columnsRead(tree, r)]
-  const columns = { c1: Math.min(...read), c2: Math.max(...read) }
+  const columns = columnsOf({ r, tree }, records)
   // One that reads nothing there is the balance of records that went before, and like a typed one.
   if (opening?.f && (isNumber ? readsAny(opening.f) : readsInRow(opening.f, far, columns))) {
     return inRow(opening.f, far, r, columns)

@@ -95,6 +95,19 @@ export const goesOnFrom = (tree: Node, r: number): boolean =>
 export const columnsRead = (tree: Node, r: number): number[] =>
   refsOf(tree).flatMap(ref => (rowRead(ref) === r ? ref.c1 : []))
 
+/** The columns of a list with those that a record reads in its own row: these are of it, too, also beyond a blank one. */
+export function columnsOf({ r, tree }: Known, { c1, c2 }: Columns): Columns {
+  const read = [c1, c2, ...columnsRead(tree, r)]
+  return { c1: Math.min(...read), c2: Math.max(...read) }
+}
+
+/** Whether a formula reads cells of a row, its own one, in some columns: by address or as [@Amount]. */
+export const readsInRow = (tree: Node, r: number, { c1, c2 }: Columns): boolean =>
+  someNode(
+    tree,
+    node => node.t === 'sref' || (node.t === 'ref' && rowRead(node) === r && node.c1 >= c1 && node.c2 <= c2),
+  )
+
 /** Whether a formula takes a share of what it reads in a row, or a multiple, as the tax on an amount does. */
 const takesShare = (tree: Node, r: number): boolean =>
   someNode(tree, node => {

@@ -123,14 +123,18 @@ test('records of a list that became a table have their formulas again when they 
   assert.deepEqual(inputsOf(app, 'D2:D4'), ['', '=B3-B2', '=B4-B3'])
 })
 
-test('a balance by the names of its columns counts no record that was deleted', () => {
+test('a balance by the names of its columns counts a new first record, and none that was deleted', () => {
   const rows = numbersFrom(2, 6).map(r => `${r}|5|1|=${r === 2 ? '' : `D${r - 1}+`}[@In]-[@Out]`)
   const app = appWithRows('Day|In|Out|More')
   app.doCreateTable(rect('A1:D6'), true, null)
   typeRows(app, 'A2', rows)
   app.selectRows(1)
   app.deleteRows()
-  assert.deepEqual(inputsOf(app, 'D2:D3'), ['=[@In]-[@Out]', '=D2+[@In]-[@Out]'])
+  const begun = ['=[@In]-[@Out]', '=D2+[@In]-[@Out]']
+  assert.deepEqual(inputsOf(app, 'D2:D3'), begun)
+  app.selectRows(1)
+  app.insertRows()
+  assert.deepEqual(inputsOf(app, 'D2:D3'), begun)
 })
 
 test('the second record of a new year has no balance that begins again, and the next ones go on from what is typed', () => {
