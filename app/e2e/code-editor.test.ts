@@ -128,3 +128,15 @@ test('text is replaced as it stands, and modules get other names, go and come ba
   await page.keyboard.press('Control+y')
   assert.equal(await codeOf(page, 'Sums'), undefined)
 })
+
+test('a key that comes right after a question over the code answers it', async () => {
+  const page = await openPage()
+  await page.evaluate(() => app.openVbe())
+  await page.keyboard.type('x')
+  // The question has not taken the focus yet.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+  await page.evaluate(() => void app.dialogs.choice('Save?', ['Yes', 'No']))
+  await page.keyboard.press('Enter')
+  await page.getByText('Save?').waitFor({ state: 'detached' })
+  assert.equal(await page.locator('.vbe textarea').first().inputValue(), 'x')
+})

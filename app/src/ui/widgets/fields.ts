@@ -25,9 +25,12 @@ export function ownKeys(field: HTMLElement, take: (event: KeyboardEvent) => bool
   })
 }
 
-/** Offers a press to the field that has the focus; whether it was one of the field's own. */
+/**
+ * Offers a press to the field that has the focus; whether it was one of the field's own. A dialog that has just opened
+ * may have taken the focus from the field where the key was pressed.
+ */
 export const offerKey = (event: KeyboardEvent): boolean =>
-  event.target !== null && !event.target.dispatchEvent(new CustomEvent(OFFER, { detail: event, cancelable: true }))
+  document.activeElement?.dispatchEvent(new CustomEvent(OFFER, { detail: event, cancelable: true })) === false
 
 // ---- single fields ----
 
