@@ -17,6 +17,7 @@ import { button, type RowList, remark, rowList, stack, withButtons } from '../..
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { fileNameOf, pathFrom, placeFrom } from '../files/paths.ts'
+import { endWaitingNotices } from './outdated.ts'
 
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
@@ -125,6 +126,7 @@ class LinkList {
     })
     if (!isDone) return
     this.redraw()
+    endWaitingNotices()
     toast(outcome.notice, 8000)
   }
 

@@ -47,6 +47,8 @@ test('a notice says once which formulas keep their old results, and reminds of t
   app.doUndo()
   type(app, 5, '1')
   assert.deepEqual([amounts(app), said()], [[6, 9], []])
+  type(app, 0, 'Milk')
+  assert.deepEqual(said(), ['C1 still shows its old result', 'D1 still shows its old result'])
 })
 
 test('an entry right after an inserted row, while all formulas wait, has no old results told that it leaves', t => {

@@ -8,7 +8,7 @@ import type { Cell } from '../../../engine/workbook/cell.ts'
 import { partsElsewhere } from '../../../engine/workbook/known-sources.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { toastOfCells } from '../../widgets/index.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { type ChangeFollower, changeFollowers } from '../../window/undo/index.ts'
 
 const SHOWN = 15_000
@@ -42,17 +42,27 @@ function beginning(app: App, cells: readonly Cell[]): string | null {
     : `${name} and ${counted(others, 'more cell')} still show their old results`
 }
 
+/** Notices about results that wait until another workbook is read. */
+const waiting = new Set<HTMLElement>()
+
+/** Takes these notices away; call it when the other workbook was read: they would be untrue then. */
+export function endWaitingNotices(): void {
+  for (const notice of waiting) notice.remove()
+  waiting.clear()
+}
+
 function tell(app: App, cells: readonly Cell[]): void {
   const linked = beginning(app, cells.filter(isLinked))
   if (linked) {
     const text = `${linked}: not all that is needed from another workbook is known here. Update Values in Edit Links reads it again.`
-    toastOfCells(app.sheet, text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
+    const notice = toastOfChange(text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
+    if (notice) waiting.add(notice)
   }
   const unknown = beginning(
     app,
     cells.filter(cell => !isLinked(cell)),
   )
-  if (unknown) toastOfCells(app.sheet, `${unknown}: a function there isn't available.`, SHOWN)
+  if (unknown) toastOfChange(`${unknown}: a function there isn't available.`, SHOWN)
 }
 
 /** Calls something as soon as no formula waits for its result. */
@@ -76,7 +86,8 @@ const tellWhenComputed: ChangeFollower = {
     onceComputed(wb, () => {
       const cells = [...(wb.outdated ?? [])]
       wb.outdated?.clear()
-      // What is undone brings back what the results were made of.
+      // What is undone brings back what the results were made of, and takes the notice away: the next change tells anew.
+      if (how !== 'made') for (const cell of cells) told.delete(cell)
       if (how !== 'made' || cells.length === 0 || wb !== app.wb) return
       if (cells.every(isKnown) || (cells.every(cell => told.has(cell)) && changesByItself(wb))) return
       for (const cell of cells) told.set(cell, { at: Date.now(), value: cell.value })
