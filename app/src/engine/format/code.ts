@@ -128,8 +128,8 @@ function markMinutes(tokens: Token[]): void {
 }
 
 const isSpace = (t: Token): boolean => t.k === 'lit' && t.v.trim() === ''
-/** Whether a number's digits show there. */
-const isPlace = (t: Token | undefined): boolean => t?.k === 'ph' || t?.k === 'general'
+/** Whether a number's digits show there, or the text of the cell. */
+const isPlace = (t: Token | undefined): boolean => t?.k === 'ph' || t?.k === 'general' || t?.k === 'at'
 const isDigit = (t: Token | undefined): boolean => t?.k === 'ph' || (t?.k === 'lit' && /^[1-9]$/.test(t.v))
 
 /** What a unit has that no row of digits, such as a phone number, has between its groups. */

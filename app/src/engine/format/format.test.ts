@@ -94,6 +94,7 @@ test('letters behind digits are a unit', () => {
     ['$#,##0_)', '$12,346 ', '$#,##0_)'],
     ['# ??/100 mm', '12345 68/100 mm', '# ??/100 "mm"'],
     ['General mm', '12345.678 mm', 'General "mm"'],
+    ['@ days', '12345.678 days', '@ "days"'],
     ['0.0E+0 Hz', '1.2E+4 Hz', '0.0E+0 "Hz"'],
     ['yyyy-mm-dd', '1933-10-18', 'yyyy-mm-dd'],
     ['mm:ss.0', '16:19.2', 'mm:ss.0'],
