@@ -40,7 +40,7 @@ test('groups get subtotals above the total of the list, which leaves them out fr
     '2: Ilion|b|4',
     '1: Ilion Total||=SUBTOTAL(9,C6:C6)',
     '0: Grand Total||=SUBTOTAL(9,C3:C7)',
-    '0: Total||=SUBTOTAL(9,C3:C6)',
+    '0: Total||=AGGREGATE(9,0,C3:C6)',
   ]
   add(sheet, 0)
   assert.deepEqual(rowsOf(sheet), once)
@@ -50,7 +50,7 @@ test('groups get subtotals above the total of the list, which leaves them out fr
   removeSubtotals(sheet, currentRegion(sheet, 1, 0)!)
   assert.deepEqual(
     rowsOf(sheet).slice(1),
-    [...LIST, 'Total||=SUBTOTAL(9,C3:C5)'].map(row => `0: ${row}`),
+    [...LIST, 'Total||=AGGREGATE(9,0,C3:C5)'].map(row => `0: ${row}`),
   )
 })
 

@@ -3,10 +3,8 @@
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isSameName, MAX_COLS } from '../../core/index.ts'
-import { subtotalNumber } from '../../core/numbered-functions.ts'
 import { overlaps } from '../../core/rects.ts'
 import { formatValue, summaryFormat } from '../../format/index.ts'
-import { mapAst } from '../../parser/index.ts'
 import { clearRulesInRows, joinRules } from '../../rules/placing.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -206,24 +204,6 @@ export interface SubtotalOptions {
   replace: boolean
 }
 
-/** Has the list's own totals leave out subtotals. */
-function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): void {
-  for (const r of rows) {
-    for (let c = list.c1; c <= list.c2; c++) {
-      const tree = sheet.getCell(r, c)?.f
-      if (!tree) continue
-      const readsList = (node: Node): boolean =>
-        node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && overlaps(node, list)
-      const now = mapAst(tree, node => {
-        const number = node.t === 'fn' ? subtotalNumber(node.name) : 0
-        if (node.t !== 'fn' || number === 0 || !node.args.every(readsList)) return null
-        return { t: 'fn', name: 'SUBTOTAL', args: [{ t: 'num', v: number }, ...node.args] }
-      })
-      if (now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false })
-    }
-  }
-}
-
 /** A list with its totals. */
 export interface SummedUp extends Rect {
   /**
@@ -323,11 +303,6 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   sumUp(summing, total, first, last, grandFormats)
   if (grandTotals.length === 0) changeLevels(sheet, 'row', first, last, 1)
   const records = { r1: first, c1, r2: last, c2 }
-  leaveOutSubtotals(
-    sheet,
-    ownTotals.map(r => r + places.length),
-    records,
-  )
   keepOutOfCharts(sheet, made)
   clearRulesInRows(sheet, made, { c1, c2 })
   const misled = leaveOut({ sheet, list: records, rows: made, columns, labels: by })

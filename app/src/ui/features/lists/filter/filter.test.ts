@@ -95,6 +95,10 @@ test('a total that counts hidden rows, too, is told once', t => {
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
   const cases: [total: string, expected: string[]][] = [
     ['||=SUM(C2:C5)', ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).']],
+    [
+      '||=AGGREGATE(9,0,C2:C5)',
+      ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).'],
+    ],
     ['||=SUBTOTAL(9,C2:C5)', []],
     ['||=SUM(C2:C3)', []],
     ['||=SUM(C2:C5)\n||=SUBTOTAL(9,C2:C5)', []],

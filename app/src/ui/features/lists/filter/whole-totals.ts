@@ -1,11 +1,11 @@
 // A total below a filtered list may count all rows, also those that are hidden: on paper it stands below the others as
 // if it were theirs.
 import { addr } from '../../../../engine/core/index.ts'
-import { subtotalNumber } from '../../../../engine/core/numbered-functions.ts'
+import { MOST_OF_SUBTOTAL, subtotalNumber } from '../../../../engine/core/numbered-functions.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
-import type { Rect } from '../../../../engine/types.ts'
+import type { Node, Rect } from '../../../../engine/types.ts'
 import { rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../../engine/workbook/readers.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -26,17 +26,27 @@ function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: numb
   }
   for (let own = c1; own <= c2; own++) if (reads(own)) return true
   const around = { r1: r2 + 1, c1: c, r2: r2 + BELOW, c2: c }
-  if (subtotalCellsIn(sheet, around).length > 0) return true
+  if (subtotalCellsIn(sheet, around).some(other => other.r !== r)) return true
   return readersOf(sheet, r, c).some(cell => cell.sheet !== sheet || cell.r < r1 || cell.r > r2 + FOOTER)
+}
+
+/** What SUBTOTAL calls the function of a total that counts hidden rows, and what this adds up; 0 for other formulas. */
+function summingUp(f: Node | null | undefined): { number: number; args: readonly Node[] } {
+  if (f?.t !== 'fn') return { number: 0, args: [] }
+  const [code, option, ...args] = f.args
+  // A list that had subtotals has such totals.
+  if (f.name === 'AGGREGATE' && code?.t === 'num' && option?.t === 'num' && option.v === 0) {
+    return { number: code.v <= MOST_OF_SUBTOTAL ? code.v : 0, args }
+  }
+  return { number: subtotalNumber(f.name), args: f.args }
 }
 
 /** Says that a total below a filtered list counts its hidden rows, too; null when none does. */
 export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint | null {
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
     for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
-      const f = sheet.getCell(r, c)?.f
-      const number = f?.t === 'fn' ? subtotalNumber(f.name) : 0
-      const [range, more] = f?.t === 'fn' ? f.args : []
+      const { number, args } = summingUp(sheet.getCell(r, c)?.f)
+      const [range, more] = args
       if (number === 0 || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
       if (isMeantWhole(sheet, { r1, c1, r2, c2 }, r, c)) continue
