@@ -1989,6 +1989,17 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
   list.insertRows()
   assert.deepEqual(said(), missing(5))
 
+  // The totals go further down when another row comes between.
+  shown.length = 0
+  const newest = appWithRows('Amt', '', '10', '20', '=SUM(A3:A4)')
+  type(newest, 'A2', '5')
+  assert.deepEqual(said(), ["The totals in row 5 don't include row 2."])
+  newest.selectCell(3, 0)
+  newest.insertRows()
+  assert.deepEqual(said(), ["The totals in row 6 don't include row 2."])
+  newest.undo.undo()
+  assert.deepEqual(said(), ["The totals in row 5 don't include row 2."])
+
   // What is said of other records takes nothing back.
   shown.length = 0
   const parts = appWithRows('Part|Price||=SUM(B3:B5)', '', 'a|1', 'b|2', 'c|3')

@@ -8,6 +8,7 @@ import { lackingFormulas } from '../../../engine/edit/readers/missing-formulas.t
 import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/readers/unread-records.ts'
 import { unsummedIn } from '../../../engine/review/hints/unsummed.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { Growth } from '../../../engine/workbook/growing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { cellFollowers, followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -22,8 +23,10 @@ const SHOWN = 15_000
 /** Milliseconds in which people go on and type the formulas of a new record themselves. */
 const GOING_ON = 5000
 
-const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
-  totalsBelow: row => `The totals in row ${row}`,
+const totalsOf = ({ now }: Growth): string => `The totals in row ${now.r2 + 2}`
+
+const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (list: Growth) => string } = {
+  totalsBelow: totalsOf,
   totals: () => 'The totals of this list',
   lookups: () => 'The formulas that read this list',
   others: () => 'The charts and PivotTables of this list',
@@ -34,7 +37,7 @@ function textOf({ records, growth, by, end }: LeftOut): string {
   if (by === 'table') return `The table above doesn't include ${rows}.`
   if (by === 'group') return `The total of its group doesn't include ${rows}.`
   if (by === 'formulas' || !growth) return `The formulas of this list are missing in ${rows}.`
-  return `${READERS[by](growth.now.r2 + 2)} don't include ${rows}.`
+  return `${READERS[by](growth)} don't include ${rows}.`
 }
 
 const INCLUDE = 'Include Rows'
@@ -115,6 +118,12 @@ function placeNow(sheet: Sheet, { places, isTrue }: Told): Readonly<Rect> | unde
 
 const isOpen = ({ state, notice }: Told): boolean => state === 'waits' || notice?.isConnected === true
 
+/** Whether a notice names a row in which the totals no longer stand: others have come or gone above them. */
+function isOutdated(sheet: Sheet, { notice, text, rows }: Told): boolean {
+  const found = notice?.isConnected ? leftOut(sheet, rows) : null
+  return found?.by === 'totalsBelow' && !!found.growth && !text.startsWith(`${totalsOf(found.growth)} `)
+}
+
 function forget(wb: Workbook, told: Told): void {
   told.notice?.remove()
   toldIn.set(
@@ -139,7 +148,7 @@ function takeBack(app: App): void {
       told.notice?.remove()
       told.state = 'parted'
       told.rows = last
-    } else if (now && sameRect(now, told.rows)) told.goesOn = true
+    } else if (now && sameRect(now, told.rows) && !isOutdated(sheet, told)) told.goesOn = true
     else if (!now || isOpen(told) || told.state !== 'said') {
       forget(wb, told)
       // Other rows have come or gone, and it is still true of these.
