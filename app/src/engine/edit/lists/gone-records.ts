@@ -311,7 +311,7 @@ export function readPastMoved(
   const isInside = r1 > first && r2 < last
   const isPicked = rows.length <= r2 - r1
   if (!isInside && !isPicked && !joins) return undefined
-  readPast(from, rows, { first, last, c1: list.c1, c2: list.c2 })
+  readPast(from, rows, { first, last, c1: list.c1, c2: list.c2, mayBeModel: !table })
   // Their rows are left blank, as inserted ones are: who puts records there again has the others go on from these.
   for (const r of rows) from.insertedRows.add(r)
   return undefined

@@ -608,6 +608,19 @@ test('a record that is cut to another sheet and back is in the balance again', a
   assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
+test('a line of a calculation that is cut to another sheet stays what the others read', async () => {
+  const lines = ['Item|Value', 'Price|10', 'Pieces|5', 'Sales|=B2*B3', 'Tax|=B4*0.2', 'Left|=B4-B5']
+  for (const r of [3, 4, 5]) {
+    const app = appWithRows(...lines)
+    const [home, other] = [app.sheet, app.wb.addSheet()]
+    app.setSelection(rect(`A${r}:B${r}`))
+    await app.cut()
+    app.activateSheet(other)
+    await app.paste()
+    assert.equal(home.getValue(5, 1), 40, lines[r - 1])
+  }
+})
+
 test('a record that is cut from a table to another sheet leaves a blank one, and what is typed there counts', async () => {
   const balances = [2, 3, 4, 5, 6, 7].map(r => (r === 2 ? '=A2' : `=B${r - 1}+A${r}`))
   for (const r of [2, 4, 7]) {
