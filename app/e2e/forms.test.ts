@@ -179,6 +179,29 @@ test('a form opens another, which can be used however long it takes; larger than
   assert.deepEqual(await cells(page, 0, 1), ['one;two;', 2])
 })
 
+test('who showed a form goes on once the procedure that hid it is over, also when that one opens another form', async () => {
+  const menu = newModule(
+    'Menu',
+    'form',
+    'Private Sub Open_Click()\n  Me.Hide\n  Details.Show\n  Me.Show\nEnd Sub\nPrivate Sub Leave_Click()\n  Unload Me\nEnd Sub',
+  )
+  const buttons = [control('commandbutton', 'Open', 10), control('commandbutton', 'Leave', 50)]
+  menu.form = { caption: 'Menu', w: 200, h: 120, controls: buttons }
+  const details = newModule('Details', 'form', 'Private Sub Done_Click()\n  Range("A1") = Box\n  Unload Me\nEnd Sub')
+  const controls = [control('textbox', 'Box', 10), control('commandbutton', 'Done', 50)]
+  details.form = { caption: 'Details', w: 200, h: 120, controls }
+  const main = newModule('Module1', 'std', 'Sub Main()\n  Menu.Show\n  Range("B1") = "after " & Range("A1")\nEnd Sub')
+  const page = await withModules(menu, details, main)
+  await page.evaluate(() => void app.runMacro('Main'))
+  await page.click('.userForm >> text=Open')
+  await page.waitForSelector('[aria-label=Details] input:focus')
+  await page.keyboard.type('seen')
+  await page.click('.userForm >> text=Done')
+  await page.click('.userForm >> text=Leave')
+  await page.waitForFunction(() => !app.macroRunning, null, { polling: 50 })
+  assert.deepEqual(await cells(page, 0, 1), ['seen', 'after seen'])
+})
+
 test('a form that leaves the window free can be used also over the one that opened it', async () => {
   const [menu, note] = [
     newModule('Menu', 'form', 'Private Sub Open_Click()\n  Note.Show 0\nEnd Sub'),

@@ -42,13 +42,22 @@ interface LateCover {
 }
 /** Those of the procedures that work now. */
 const covers = new Set<LateCover>()
+/** Procedures that have not come to their end, those that wait for a form included. */
+const running = new Map<Started, LateCover>()
 
-/** Call it when running procedures begin to wait for a form: it can be used. What is returned has them work again. */
-export function waitForForm(): () => void {
-  const waiting = [...covers]
-  for (const cover of waiting) cover.end()
-  return () => {
-    for (const cover of waiting) cover.begin()
+/**
+ * Call it when running procedures begin to wait for a form: it can be used. Call what is returned once the form has
+ * closed: it resolves when they may go on. The form's own procedures come to their end first, for the one that hid it
+ * may have opened another.
+ */
+export function waitForForm(): () => Promise<void> {
+  const before = new Set(running.keys())
+  const waiting = [...before].filter(procedure => covers.has(running.get(procedure)!))
+  for (const procedure of waiting) running.get(procedure)!.end()
+  const ofForm = (): Started[] => [...running.keys()].filter(procedure => !before.has(procedure))
+  return async () => {
+    while (ofForm().length > 0) await Promise.all(ofForm().map(({ done }) => done))
+    for (const procedure of waiting) running.get(procedure)?.begin()
   }
 }
 
@@ -108,6 +117,7 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     control.stopped = true
   }
   state.onStop.add(stop)
+  running.set(started, cover)
   cover.begin()
   const run = runAsync(
     telling(make(), () => {
@@ -116,6 +126,7 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     control,
   )
   const end = (): void => {
+    running.delete(started)
     cover.end()
     lowerSurfaces()
     state.onStop.delete(stop)

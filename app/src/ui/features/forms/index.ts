@@ -13,7 +13,7 @@ const windows = new Map<XUserForm, FormWindow>()
 const failed = new WeakSet<XUserForm>()
 
 const operations = {
-  /** Opens the window of a form, or brings it up to date; resolves when it closes. */
+  /** Opens the window of a form, or brings it up to date; resolves when it has closed and its procedures are over. */
   async showForm(this: App, form: XUserForm, modal: boolean): Promise<void> {
     let shown = windows.get(form)
     if (!shown) {
@@ -27,8 +27,8 @@ const operations = {
     onStop.add(end)
     const goOn = waitForForm()
     await shown.show(modal)
-    goOn()
     onStop.delete(end)
+    await goOn()
   },
   closeForm(this: App, form: XUserForm): void {
     windows.get(form)?.close()
