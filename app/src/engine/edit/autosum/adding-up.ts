@@ -19,15 +19,18 @@ export interface Addends {
 export class Totals {
   readonly at = new Set<number>()
   readonly covered = new RowSet()
+  /** Some of them read the place of the total that they are for, such as the totals of chapters by conditions. */
+  readonly readsTarget: boolean = false
 
-  /** The total that they are for stands at `target`; what reads that one can't be a part of it. */
+  /** The total that they are for stands at `target`. */
   constructor(line: Line, from: number, to: number, target: number) {
     const { sheet, isColumn } = line
     const found = isColumn ? totalsAmong(sheet, line.part(from, to)) : totalsAcross(sheet, line.part(from, to))
     for (const i of found) {
       const read = line.readIn(i).filter(([first, last]) => last >= from && first <= to)
-      if (read.length === 0 || read.some(([first, last]) => first <= target && target <= last)) continue
+      if (read.length === 0) continue
       this.at.add(i)
+      this.readsTarget ||= read.some(([first, last]) => first <= target && target <= last)
       for (const [first, last] of read) this.covered.add(Math.max(first, from), Math.min(last, to))
     }
   }
@@ -121,7 +124,9 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const [items, tops] = [sumOf(isItem), sumOf(isTop)]
   // Totals that leave something out, or add up only what meets a condition, don't stand for all.
   const isComplete = Math.abs(items - tops) <= 1e-9 * Math.max(1, Math.abs(items))
-  const addsTops = addsUp && !isFiltered && isComplete && ![...totals.at].some(i => isNoSum(line, i))
+  // What reads a total can't be a part of it.
+  const addsTops =
+    addsUp && !isFiltered && isComplete && !totals.readsTarget && ![...totals.at].some(i => isNoSum(line, i))
   const areas = addsTops ? areasOf(line, numbers, isTop, totals.covered) : areasOf(line, numbers, isItem, null)
   return { areas, bySubtotal: isFiltered }
 }

@@ -1,7 +1,7 @@
 // The numbers beside a cell that a total there is about: those of its list or group, also where some of them aren't
 // known yet, and no years, dates or numbers of records that only say what they are.
 import { lowerBound } from '../../core/filled-rows.ts'
-import { foldCase } from '../../core/index.ts'
+import { foldCase, numbersFrom } from '../../core/index.ts'
 import { rectAround } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
@@ -102,7 +102,31 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
   // Records also have entries that aren't added up.
   const areRecords = filled.join() === line.filledIn(top).join() && filled.some(at => !ofTotal.includes(at))
   const label = labelOf(sheet, r, c)
-  return !areRecords && saysOnlyTotal(label) && label !== line.label
+  if (saysOnlyTotal(label)) return !areRecords && label !== line.label
+  // "Total" below a chapter with a name and one more cost is the whole: nobody adds up a single number.
+  return first === last && saysOnlyTotal(line.label)
+}
+
+/**
+ * The first of the chapters with which a total begins that counts the last one and what goes on from it: those that
+ * formulas there read, such as a tax, or else all since the last total of this name.
+ */
+function firstChapter(line: Line, totals: Totals, last: number, end: number): number {
+  const { sheet, isColumn, own } = line
+  if (!isColumn) return last
+  const read = numbersFrom(last + 1, end).flatMap(i => line.readIn(i).map(([from]) => from))
+  const taken = read.filter(i => totals.at.has(i))
+  if (taken.length > 0) return Math.min(last, ...taken)
+  const rows = sheet.filled().column(own)
+  const top = line.headingsEnd(last) ?? -1
+  let first = last
+  for (let at = lowerBound(rows, last) - 1; at >= 0 && rows[at]! > top; at--) {
+    const r = rows[at]!
+    if (totals.covered.has(r) || !line.isAmount(r)) continue
+    if (!totals.at.has(r) || labelOf(sheet, r, own) === line.label) break
+    first = r
+  }
+  return first
 }
 
 /** The first number above a cell that belongs to the same chapters as the last one. Blank rows don't part them. */
@@ -132,7 +156,7 @@ function startOf(line: Line, end: number, target: number): number {
   if (totals.isLoose(end)) {
     const first = runStart(line, end, i => totals.isLoose(i))
     const mayGoOn = totals.at.has(first - 1) && !isDifference(line, first)
-    return mayGoOn && goOnFrom(line, first - 1, first, end) ? first - 1 : first
+    return mayGoOn && goOnFrom(line, first - 1, first, end) ? firstChapter(line, totals, first - 1, end) : first
   }
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }

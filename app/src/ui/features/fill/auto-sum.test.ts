@@ -105,6 +105,14 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|1|2', 'Subtotal|=SUM(B1:B1)|=SUM(C1:C1)', 'Post|3|4', 'Total'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|x|1', 'b|y|2', 'Total||=SUM(C1:C2)', 'c|z|3'], 'C5', '=SUM(C4:C4)', 'C4:C4'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['a|10', 'b|20', 'Goods|=SUM(B1:B2)', 'Work|500', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    // It counts all chapters before that, unless another total has them, or a tax is about the last one alone.
+    [[...CHAPTERS, 'Post|5', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
+    [[...CHAPTERS, 'Tax|=(B4+B7)*0.2', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
+    [[...CHAPTERS, 'Tax|=B7*0.2', 'Total'], 'B9', '=SUM(B7:B8)', 'B7:B8'],
+    [[...CHAPTERS.with(3, 'Total|=SUM(B2:B3)'), 'Post|5', 'Total'], 'B9', '=SUM(B7:B8)', 'B7:B8'],
+    // Conditions on whole columns read the place of the total, too, which counts the items then.
+    [['Amt|No', '10|1', '20|1', '=SUMIF(B:B,1,A:A)', '30|2', '=SUMIF(B:B,2,A:A)'], 'A7', '=SUM(A2:A3,A5)', 'A2:A3,A5'],
     [['a|10', 'b|20', 'Sub Total|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Income|9', 'Costs|5', 'Result|=B1-B2', 'Start|7', 'End'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [
