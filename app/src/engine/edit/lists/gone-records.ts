@@ -17,6 +17,7 @@ import { firstRecord, isTotalRow, type List, listAt, listBesideTables } from './
 import { isOwnDay, isOwnNumber, isOwnValue, isPlace } from './own-values.ts'
 import {
   ALL_COLUMNS,
+  addsToOther,
   beyondBlank,
   type Columns,
   columnsOf,
@@ -41,6 +42,8 @@ import { isSingle, isSum, readsOnlyOwn, sumsUpOne } from './totals.ts'
 interface Records extends Pick<ListRows, 'first' | 'last'>, Columns {
   /** They may also be the lines of a model: only what is surely shared by records changes. */
   mayBeModel?: boolean
+  /** Those that go can still be read where they go to. */
+  isMoved?: boolean
 }
 
 /**
@@ -215,6 +218,8 @@ function without(
   const known = sharedFormula(sheet, list, c) ?? (isKnown() ? beside : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
+  if (records.isMoved && !isPlace(sheet, formula, { r1: first, r2: last }) && !addsToOther(own, near, c))
+    return undefined
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
   const kept = asRepeated(sheet, tree, [r1, r2], near, c)
   if (kept) return kept
@@ -311,7 +316,7 @@ export function readPastMoved(
   const isInside = r1 > first && r2 < last
   const isPicked = rows.length <= r2 - r1
   if (!isInside && !isPicked && !joins) return undefined
-  readPast(from, rows, { first, last, c1: list.c1, c2: list.c2, mayBeModel: !table })
+  readPast(from, rows, { first, last, c1: list.c1, c2: list.c2, mayBeModel: !table, isMoved: true })
   // Their rows are left blank, as inserted ones are: who puts records there again has the others go on from these.
   for (const r of rows) from.insertedRows.add(r)
   return undefined

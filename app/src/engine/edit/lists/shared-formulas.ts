@@ -116,6 +116,15 @@ const takesShare = (tree: Node, r: number): boolean =>
   })
 
 /**
+ * Whether a record in some column adds its own amount to the balance of another one, or tells how far it is from that
+ * one. Lines of a model read each other in other ways.
+ */
+export function addsToOther({ r, tree }: Known, other: number, c: number): boolean {
+  const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
+  return !!beside && (read === String(c) || read === beside) && !takesShare(tree, other)
+}
+
+/**
  * Whether a record surely goes on from another one that begins their list. A balance reads the same cells beside it as
  * that one does, or that has a typed amount; what was used between two readings of a meter has nothing to begin with.
  * Lines of a model read each other in other ways.

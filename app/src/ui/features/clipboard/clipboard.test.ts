@@ -609,8 +609,9 @@ test('a record that is cut to another sheet and back is in the balance again', a
 })
 
 test('a line of a calculation that is cut to another sheet stays what the others read', async () => {
-  const lines = ['Item|Value', 'Price|10', 'Pieces|5', 'Sales|=B2*B3', 'Tax|=B4*0.2', 'Left|=B4-B5']
-  for (const r of [3, 4, 5]) {
+  const sales = ['Item|Value', 'Price|10', 'Pieces|5', 'Sales|=B2*B3', 'Tax|=B4*0.2', 'Left|=B4-B5']
+  const discounts = ['Item|Value', 'Price|78.125', 'Member|=B2*0.8', 'Friend|=B3*0.8', 'Early|=B4*0.8', 'Paid|=B5']
+  for (const [r, lines] of [3, 4, 5].flatMap(r => [sales, discounts].map(lines => [r, lines] as const))) {
     const app = appWithRows(...lines)
     const [home, other] = [app.sheet, app.wb.addSheet()]
     app.setSelection(rect(`A${r}:B${r}`))
