@@ -84,6 +84,9 @@ function positiveSamples(sections: readonly Section[]): number[] {
 /** Whether a section says itself that its numbers are negative, by a sign or brackets. */
 const hasSign = ({ tokens }: Section): boolean => tokens.some(t => t.k === 'lit' && /[-\u2012-\u2015\u2212(]/.test(t.v))
 
+/** Whether a section shows the same words for all its numbers, such as "low". */
+const hasOnlyWords = ({ tokens }: Section): boolean => tokens.every(t => t.k === 'lit' || t.k === 'fill')
+
 /** Positive, negative and zero numbers, and texts. What stands behind them shows nothing. */
 const MOST_SECTIONS = 4
 
@@ -99,7 +102,11 @@ export function compile(code: string | null | undefined): readonly Section[] {
     sections = splitSections(key).slice(0, MOST_SECTIONS).map(compileSection)
     for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.needsMinus = true
     // A condition takes numbers of any size: only the second of two plain sections stands for the minus.
-    if (sections.some(s => s.cond)) for (const section of sections) section.needsMinus ||= !hasSign(section)
+    if (sections.some(s => s.cond)) {
+      for (const section of sections) {
+        section.needsMinus = !hasOnlyWords(section) && (section.needsMinus || !hasSign(section))
+      }
+    }
     if (compiled.size >= MOST_COMPILED) compiled.clear()
     compiled.set(key, sections)
   }
