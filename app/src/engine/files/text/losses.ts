@@ -1,5 +1,5 @@
 // What a text file leaves out of a workbook: it holds what the cells of one sheet show, and no more.
-import { parseInput } from '../../core/index.ts'
+import { KC, KR, parseInput, toStr } from '../../core/index.ts'
 import { formatValue, TEXT_FORMAT } from '../../format/index.ts'
 import type { Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -40,6 +40,15 @@ function hasFormats(sheet: Sheet): boolean {
   return false
 }
 
+/** Whether a cell leads somewhere that its text doesn't name. */
+function hasLinks(sheet: Sheet): boolean {
+  for (const [key, link] of sheet.links) {
+    const value = sheet.getValue(KR(key), KC(key))
+    if (value === null || !link.endsWith(String(toStr(value)).trim())) return true
+  }
+  return false
+}
+
 const hasSettings = (sheet: Sheet): boolean =>
   [...sheet.wb.names.values()].some(({ hidden }) => !hidden) ||
   sheet.comments.size + sheet.validations.length + sheet.pivots.length + sheet.scenarios.length > 0 ||
@@ -65,6 +74,7 @@ export function textLosses(wb: Workbook, sheet: Sheet, formulas = 0): string[] {
     [others.length > 1, `${others.length} other sheets: the file holds only "${sheet.name}"`],
     [countFormulas(sheet) > formulas, 'Formulas: the file holds their results'],
     [hasFormats(sheet), 'Formats: numbers are saved as they show'],
+    [hasLinks(sheet), 'Links: the file holds their texts'],
     [hasDrawings(sheet), 'Charts, pictures and other drawings'],
     [hasSettings(sheet), 'Notes, names, rules for entries, page setup and protection'],
     [wb.vba !== null && wb.vba.modules.some(({ code }) => code.trim() !== ''), 'Macros'],

@@ -237,6 +237,15 @@ test('a text file leaves out formulas, formats, drawings and other sheets, and s
     ['values', app => type(app, 1, 0, '12.50%'), null],
     ['a formula', app => type(app, 1, 0, '=A1*2'), /• Formulas: the file holds their results$/m],
     ['a colour', app => app.wb.setStyle(app.sheet, 0, 0, { fill: '#ff0000' }), /• Formats: /],
+    [
+      'a web address',
+      app => {
+        type(app, 1, 0, 'www.example.org')
+        app.sheet.links.set(KEY(1, 0), 'http://www.example.org')
+      },
+      null,
+    ],
+    ['a link', app => void app.sheet.links.set(KEY(0, 0), 'https://example.org/prices'), /• Links: /],
     ['hidden digits', app => app.wb.setStyle(app.sheet, 0, 0, { numFmt: '0.0' }), /• Formats: /],
     [
       'a shape',
