@@ -68,6 +68,12 @@ test('columns that are aligned with blanks stay together', () => {
     ['10.00', '9.8'],
     ['100.00', '-1.2'],
   ])
+  const quoted = finish(textTable('"Ann" 3  "x y"\n"Bo"  4 ""\n"" 5 "z"\n', { delim: ' ' }))
+  assert.deepEqual(quoted.rows, [
+    ['Ann', '3', 'x y'],
+    ['Bo', '4', null],
+    [null, '5', 'z'],
+  ])
 })
 
 test('letters in parts become whole, so that merged queries find them', () => {

@@ -109,15 +109,21 @@ const ROWS_AT_ONCE = 4096
 const LONGEST_FIELD = 1_000_000
 
 /**
- * The rows of a delimited text, each a list of its fields. Columns that are aligned with blanks have several between
- * them.
+ * The fields of the next line whose columns are aligned with blanks: several may stand between them. An empty text in
+ * quotes is a field.
  */
+function nextAligned(reader: DelimitedText): string[] | null {
+  const bounds: number[] = []
+  return reader.next(bounds)?.filter((_, i) => bounds[2 * i]! < bounds[2 * i + 1]!) ?? null
+}
+
+/** The rows of a delimited text, each a list of its fields. */
 function* csvRows(text: string, delimiter = ','): Work<string[][]> {
   const rows: string[][] = []
   const reader = new DelimitedText(text, delimiter, '"', MAX_COLS)
   let width = 0
-  for (let start = 0, record = reader.next(); record; start = reader.at, record = reader.next()) {
-    const row = delimiter === ' ' ? record.filter(field => field !== '') : record
+  const next = () => (delimiter === ' ' ? nextAligned(reader) : reader.next())
+  for (let start = 0, row = next(); row; start = reader.at, row = next()) {
     rows.push(row)
     if (reader.at - start > LONGEST_FIELD && row.some(({ length }) => length > LONGEST_FIELD)) {
       throw new QueryError(`Row ${rows.length} of this text is too long for a cell. Is it a table?`)
