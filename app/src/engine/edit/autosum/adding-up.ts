@@ -110,7 +110,9 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const hidden = sheet.filteredRows
   const isFiltered = isColumn && hidden.hasAny(from, to)
   const totals = new Totals(line, from, to, to + 1)
-  if ([...totals.at].every(i => isSubtotal(line, i))) {
+  // The first chapter may be there by its total alone, over which another SUBTOTAL would pass.
+  const isWhole = totals.at.size === 0 || totals.at.has(from) || !isSubtotal(line, from)
+  if (isWhole && [...totals.at].every(i => isSubtotal(line, i))) {
     return { areas: [cells], bySubtotal: isFiltered || totals.at.size > 0 || (addsUp && followsSubtotal(line, from)) }
   }
 

@@ -110,6 +110,12 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [[...CHAPTERS, 'Post|5', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
     [[...CHAPTERS, 'Tax|=(B4+B7)*0.2', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
     [[...CHAPTERS, 'Tax|=B7*0.2', 'Total'], 'B9', '=SUM(B7:B8)', 'B7:B8'],
+    [
+      [...CHAPTERS.map(row => row.replace('SUM(', 'SUBTOTAL(9,')), 'Post|5', 'Total'],
+      'B9',
+      '=SUM(B4,B7:B8)',
+      'B4,B7:B8',
+    ],
     [[...CHAPTERS.with(3, 'Total|=SUM(B2:B3)'), 'Post|5', 'Total'], 'B9', '=SUM(B7:B8)', 'B7:B8'],
     // Conditions on whole columns read the place of the total, too, which counts the items then.
     [['Amt|No', '10|1', '20|1', '=SUMIF(B:B,1,A:A)', '30|2', '=SUMIF(B:B,2,A:A)'], 'A7', '=SUM(A2:A3,A5)', 'A2:A3,A5'],
