@@ -31,6 +31,7 @@ function memoryDisk(): void {
       disk.set('copy', await textOf(pieces))
       return true
     },
+    recoverLoad: async () => ({ name: 'Plan', saved: Date.now(), text: disk.get('copy') }),
     closeOk() {
       globalThis.isClosed = true
     },
@@ -138,6 +139,21 @@ for (const [what, open] of KINDS) {
     await page.context().close()
   })
 }
+
+test('recovered work goes on with the edit of a cell that was open, above what the cell held', async () => {
+  const page = await typing(page => page.evaluate(() => app.selectCell(2, 1)))
+  const opened = await page.evaluate(async () => {
+    await app.keepCopy()
+    app.editor.cancel()
+    await app.restoreCopy('copy', null, 'Plan (Recovered)')
+    return [app.editor.text, app.sheet.getValue(2, 1)]
+  })
+  assert.deepEqual(opened, ['first', 5])
+  await page.keyboard.type('!')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(2, 1)), 'first!')
+  await page.context().close()
+})
 
 test('a text that takes a while is one step to undo, and none when it is given up', async () => {
   for (const [what, open] of KINDS) {

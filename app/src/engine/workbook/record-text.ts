@@ -15,7 +15,6 @@ import {
   sheetRecord,
   type WorkbookData,
 } from './record.ts'
-import type { CellAt } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -101,11 +100,6 @@ class SheetText {
     return true
   }
 
-  put(r: number, c: number, input: string): void {
-    const style = this.styles.place(this.sheet.getCell(r, c)?.style)
-    this.noted.set(KEY(r, c), { entry: [r, c, input, style], asTyped: false })
-  }
-
   private saved(cell: Cell): Saved {
     return { entry: cellEntry(cell, this.styles), asTyped: isAsTyped(cell) }
   }
@@ -162,11 +156,6 @@ export class RecordText {
       this.sheets.set(sheet, text)
       return text.data
     })
-  }
-
-  /** Has the text hold an input for a cell that the workbook doesn't have yet. */
-  put({ uid, r, c }: CellAt, input: string): void {
-    for (const [sheet, text] of this.sheets) if (sheet.uid === uid) text.put(r, c, input)
   }
 
   /** Must hear of every change before it is made: of the cells that it can touch, or null for anything else. */

@@ -9,7 +9,7 @@ import { installUpdating } from '../updates/index.ts'
 import { sendDocument, typedIn } from './document-text.ts'
 import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
-import { notesOf } from './load-notes.ts'
+import { notesOf, type OpenEdit } from './load-notes.ts'
 import { keepLinks } from './moved-links.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
@@ -136,6 +136,15 @@ async function timeSeen({ api }: App, path: string, saved: number): Promise<numb
   return mtime === undefined ? null : mtime > saved ? NEVER : mtime
 }
 
+/** Opens the edit of a cell again in which something was typed: what the cell held before is still below it. */
+function typeOn(app: App, { sheet: number, r, c, text }: OpenEdit): void {
+  const sheet = app.wb.sheets[number]
+  if (!sheet) return
+  app.activateSheet(sheet)
+  app.selectCell(r, c)
+  if (!app.editor.begin({ mode: 'edit', initial: text })) app.wb.setInput(sheet, r, c, text)
+}
+
 const operations = {
   ...state,
 
@@ -236,6 +245,8 @@ const operations = {
     this.recoverId = id
     takeCopy(id)
     this.markDirty()
+    const { typing } = notesOf(wb)
+    if (typing) typeOn(this, typing)
     return true
   },
   /** Offers the unsaved work of windows that crashed, unless another window has done so. */

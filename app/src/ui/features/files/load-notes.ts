@@ -14,6 +14,15 @@ export interface TextFile extends TextSource {
   formulas: number
 }
 
+/** The edit of a cell that was open, and its text. */
+export interface OpenEdit {
+  /** The number of the cell's sheet. */
+  sheet: number
+  r: number
+  c: number
+  text: string
+}
+
 export interface LoadNotes {
   /** The password that opened the file. */
   password?: string
@@ -33,6 +42,8 @@ export interface LoadNotes {
   fileTime?: number
   /** Where the file of a recovered workbook is: links to files beside it are named from there. */
   filePath?: string
+  /** What was being typed when a recovered workbook was kept. */
+  typing?: OpenEdit
   /** The text file that the workbook came from: saving over it keeps all that was not changed. */
   textFile?: TextFile
 }

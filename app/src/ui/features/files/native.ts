@@ -11,7 +11,7 @@ import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { inSlices } from '../../window/lasting.ts'
 import { loadModel } from '../data-model/index.ts'
-import { notesOf } from './load-notes.ts'
+import { notesOf, type OpenEdit } from './load-notes.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { fileNameOf } from './paths.ts'
 import { refuseHuge } from './record-size.ts'
@@ -29,6 +29,8 @@ export interface NativeRecord extends WorkbookData {
   fileTime?: number
   /** The workbook's file: in recovery copies. */
   filePath?: string
+  /** What was being typed into a cell: in recovery copies. */
+  typing?: OpenEdit
 }
 
 const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) && Array.isArray(data.sheets)
@@ -108,6 +110,7 @@ export async function readNative(app: App, text: string, name: string, box: Open
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (typeof data.fileTime === 'number') notesOf(wb).fileTime = data.fileTime
   if (typeof data.filePath === 'string') notesOf(wb).filePath = data.filePath
+  if (data.typing) notesOf(wb).typing = data.typing
   if (password !== undefined) notesOf(wb).password = password
   if (isDamaged) noteDamage(wb)
   return wb
