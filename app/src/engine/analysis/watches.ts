@@ -3,7 +3,7 @@
 import { addr, isErr, KEY } from '../core/index.ts'
 import { hidesFormula } from '../edit/locked.ts'
 import { newId } from '../edit/objects/adding.ts'
-import { formatValue } from '../format/index.ts'
+import { uncoloredText } from '../format/index.ts'
 import type { Rect } from '../types.ts'
 import type { WatchRecord } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -70,7 +70,7 @@ export function watchedCell(wb: Workbook, watch: WatchRecord, names: ReadonlyMap
     sheet,
     name: names.get(`${s}!${r}!${c}`) ?? '',
     address: addr(r, c),
-    value: value === null ? '' : isErr(value) ? value.code : formatValue(value, numFmt).text,
+    value: value === null ? '' : isErr(value) ? value.code : uncoloredText(value, numFmt),
     formula: cell?.isFormula && !hidesFormula(sheet, r, c) ? (cell.input ?? '') : '',
   }
 }

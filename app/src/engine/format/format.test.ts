@@ -3,7 +3,15 @@ import { test } from 'node:test'
 import { ERR } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import { withQuotedUnits } from './code.ts'
-import { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, formatValue, generalNumber } from './index.ts'
+import {
+  adjustDecimals,
+  BUILTIN_FORMATS,
+  CUSTOM_FORMATS,
+  formatCategory,
+  formatValue,
+  generalNumber,
+  uncoloredText,
+} from './index.ts'
 
 const ACCOUNTING = BUILTIN_FORMATS[3]!.code
 
@@ -223,6 +231,21 @@ test('sections, conditions and colours', () => {
   assert.deepEqual(formatValue(1, '[color12]0'), { text: '1', color: '#000000' })
   assert.deepEqual(formatValue('a', '[Blue]@'), { text: 'a', color: '#0000ff' })
   assert.deepEqual(formatValue(-1, 'm/d/yyyy;[Red]h:mm'), { text: '0:00', color: '#ff0000' })
+})
+
+test('where colours do not show, a loss that only they tell has a minus', () => {
+  const cases: [value: CellValue, code: string, text: string][] = [
+    [-4100, '#,##0;[Red]#,##0', '-4,100'],
+    [-4100, '_($#,##0_);[Red]_($#,##0_)', ' -$4,100 '],
+    [-4100, '#,##0;[Red](#,##0)', '(4,100)'],
+    [-4100, '[Red]0', '-4100'],
+    [-0.2, '0;[Red]0', '0'],
+    [5, '0;[Red]0', '5'],
+    // Such a format is there to leave the minus out.
+    [-5, '0;0', '5'],
+    ['a', '[Blue]@', 'a'],
+  ]
+  for (const [value, code, text] of cases) assert.equal(uncoloredText(value, code), text, code)
 })
 
 test('accounting leaves one character to fill the cell', () => {

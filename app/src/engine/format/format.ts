@@ -147,14 +147,13 @@ export function formatValue(
 }
 
 /**
- * The text of a number where its format's colours don't show: a loss that differs from a gain by its colour alone gets
- * a minus.
+ * The text of a value where its format's colours don't show: a loss that differs from a gain by its colour alone gets a
+ * minus.
  */
-export function uncoloredText(value: number, code?: string | null): string {
-  const { text, color } = formatValue(value, code)
-  const shown = text.trim()
-  const isLikeGain = value < 0 && color && /[1-9]/.test(shown) && shown === formatValue(-value, code).text.trim()
-  return isLikeGain ? `-${shown}` : shown
+export function uncoloredText(...[value, code, options]: Parameters<typeof formatValue>): string {
+  const { text, color } = formatValue(value, code, options)
+  if (!color || typeof value !== 'number' || value >= 0 || !/[1-9]/.test(text)) return text
+  return text.trim() === formatValue(-value, code).text.trim() ? text.replace(/\S/, '-$&') : text
 }
 
 /** The end of a December: no other day has a longer date. */

@@ -1,7 +1,7 @@
 // Shapes that show the text of a cell, as cards on dashboards do.
 import { isErr } from '../core/index.ts'
 import type { DrawingObject, ShapeObject } from '../drawing/records.ts'
-import { formatValue } from '../format/index.ts'
+import { uncoloredText } from '../format/index.ts'
 import type { SheetRef } from '../types.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -11,7 +11,7 @@ export function cellText(home: Sheet, { s, r1, c1 }: SheetRef): string | null {
   if (!sheet) return null
   const value = sheet.getValue(r1, c1)
   if (value === null) return ''
-  return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r1, c1).numFmt).text
+  return isErr(value) ? value.code : uncoloredText(value, sheet.getStyle(r1, c1).numFmt)
 }
 
 const shown = new WeakMap<ShapeObject, ShapeObject>()

@@ -1,7 +1,7 @@
 // Has screen readers say the active cell and what was done to the workbook: to them the sheet is a picture.
 import { addr, isErr, KEY } from '../../engine/core/index.ts'
 import { showsButton } from '../../engine/edit/filter/rows.ts'
-import { formatValue } from '../../engine/format/index.ts'
+import { uncoloredText } from '../../engine/format/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { el } from '../widgets/index.ts'
@@ -35,11 +35,11 @@ changeFollowers.push({
   },
 })
 
-/** The text that a cell shows. */
+/** The text that a cell shows, as it can be said. */
 function shownText(sheet: Sheet, r: number, c: number): string {
   const value = sheet.getValue(r, c)
   if (value === null) return ''
-  return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r, c).numFmt).text.trim()
+  return isErr(value) ? value.code : uncoloredText(value, sheet.getStyle(r, c).numFmt).trim()
 }
 
 /** What a cell shows in the place of what was typed there, such as the result of a formula, or a day for 3/4. */

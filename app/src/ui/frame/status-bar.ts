@@ -1,6 +1,6 @@
 // The status bar: what the window is doing, figures of the selection, the view and the zoom.
 import { addr, round15 } from '../../engine/core/index.ts'
-import { formatValue, summaryFormat } from '../../engine/format/index.ts'
+import { summaryFormat, uncoloredText } from '../../engine/format/index.ts'
 import { formatOfCells } from '../../engine/workbook/formats-of-cells.ts'
 import { mistakenCircle } from '../../engine/workbook/recalc.ts'
 import type { App, ViewMode } from '../app.ts'
@@ -34,7 +34,7 @@ function showFigures(app: App, { count, numbers, moments, sum, sumOfTotals }: St
   // Beside other numbers, days and hours aren't known by their format.
   const format = (moments !== null) === showsMoments(own) ? own : moments
   const inFormat = (value: number, code: string | null): string =>
-    formatValue(round15(value), code, { maxLen: 15 }).text.trim()
+    uncoloredText(round15(value), code, { maxLen: 15 }).trim()
   const shown = (value: number, summary: string): string => {
     const text = inFormat(value, summaryFormat(summary, format))
     // Dates add up to none.

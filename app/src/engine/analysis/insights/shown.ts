@@ -1,5 +1,5 @@
 // Numbers and words as the sentences of Analyze Data show them.
-import { formatValue } from '../../format/index.ts'
+import { formatValue, uncoloredText } from '../../format/index.ts'
 
 export type Aggregate = 'sum' | 'average' | 'count' | 'max' | 'min'
 
@@ -17,7 +17,7 @@ export function formatShown(value: number, fmt = 'General'): string {
   const rounded = Math.round(value * scale) / scale
   const plain = Number.isInteger(rounded) ? '#,##0' : '#,##0.00'
   // Some formats hide their numbers.
-  const own = fmt === 'General' ? '' : formatValue(rounded, fmt).text.trim()
+  const own = fmt === 'General' ? '' : uncoloredText(rounded, fmt).trim()
   return own || formatValue(rounded, plain).text.trim()
 }
 

@@ -48,9 +48,9 @@ export function axisNumbers(values: readonly number[], step: number, format: str
     const isGrouped = values.some(value => Math.abs(value) >= LONG)
     return values.map(value => plainNumber(value === 0 ? 0 : value, decimalsOf(step || value), isGrouped))
   }
-  if (step === 0) return values.map(value => uncoloredText(value, formatFor(format, value)))
+  if (step === 0) return values.map(value => uncoloredText(value, formatFor(format, value)).trim())
   const fitted = formatFor(format, step)
-  return values.map(value => uncoloredText(value, fitted))
+  return values.map(value => uncoloredText(value, fitted).trim())
 }
 
 /** Texts with more characters would leave the chart no room. */
@@ -63,7 +63,7 @@ export function axisTexts({ ticks, step }: Scale, rules: AxisRules, ofCells: str
   const texts =
     format === null || format === 'General'
       ? axisNumbers(ticks, step, format ?? ofCells)
-      : ticks.map(tick => uncoloredText(tick, format))
+      : ticks.map(tick => uncoloredText(tick, format).trim())
   return texts.map((text, i) => (text.length > LONGEST ? generalNumber(ticks[i]!, 8) : text))
 }
 
@@ -71,7 +71,7 @@ export function axisTexts({ ticks, step }: Scale, rules: AxisRules, ofCells: str
 export const valueText = (value: number, format: string | undefined): string =>
   !format || format === 'General'
     ? plainNumber(value, Math.min(decimalsOf(value), 2 + smallness(value)))
-    : uncoloredText(value, format)
+    : uncoloredText(value, format).trim()
 
 /** Zeros between the decimal point and the first digit, which small numbers need besides their digits. */
 const smallness = (value: number): number =>

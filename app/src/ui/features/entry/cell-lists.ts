@@ -5,7 +5,7 @@
 import { toStr } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/core/rects.ts'
 import { showsButton } from '../../../engine/edit/filter/rows.ts'
-import { formatValue } from '../../../engine/format/index.ts'
+import { uncoloredText } from '../../../engine/format/index.ts'
 import type { ListItem } from '../../../engine/rules/validation.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
@@ -36,8 +36,7 @@ const optionsFor = (app: App, startAt: string | undefined, minWidth: number): Me
 })
 
 /** An entry as the cells of its list show it. */
-const labelOf = ({ text, numFmt }: ListItem): string =>
-  (numFmt && formatValue(Number(text), numFmt).text.trim()) || text
+const labelOf = ({ text, numFmt }: ListItem): string => (numFmt && uncoloredText(Number(text), numFmt).trim()) || text
 
 /** Offers entries below the active cell, and enters the one that is picked. */
 function offerItems(app: App, items: readonly ListItem[]): void {

@@ -3,7 +3,7 @@ import { cellName, type ModelCell } from '../../../../engine/analysis/solver/pro
 import type { ReportKind } from '../../../../engine/analysis/solver/report-sheet.ts'
 import { beginReport, reportsFor } from '../../../../engine/analysis/solver/reports.ts'
 import type { SolverRun } from '../../../../engine/analysis/solver/run.ts'
-import { formatValue } from '../../../../engine/format/index.ts'
+import { uncoloredText } from '../../../../engine/format/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { chk, group, radio, remark, stack } from '../../../widgets/dialogs.ts'
@@ -24,7 +24,7 @@ const ONLY_WITHOUT_INTEGERS = "Sensitivity and Limits reports aren't meaningful 
 const SAVE_SCENARIO = 'Save Scenario...'
 
 const shownAs = ({ sheet, r, c }: ModelCell, value: CellValue): string =>
-  formatValue(value, sheet.getStyle(r, c).numFmt ?? 'General').text
+  uncoloredText(value, sheet.getStyle(r, c).numFmt ?? 'General')
 
 interface Choice {
   keeps: boolean
