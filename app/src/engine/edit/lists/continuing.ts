@@ -1,8 +1,10 @@
 // New records of a list get the formula that the others share in a column, and those beside them go on from them: a
 // balance that read the record above an inserted one reads the new one.
 import { numbersFrom } from '../../core/index.ts'
-import type { Rect, RefNode } from '../../types.ts'
+import { mapRefs } from '../../parser/index.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOwnDay, isOwnNumber, isPlace } from './own-values.ts'
 import { continueSeries } from './series.ts'
@@ -110,6 +112,26 @@ function linkNeighbours(sheet: Sheet, known: Known, rows: NewRows, c: number): v
   }
 }
 
+/** Whether a formula reads from a fixed row down to its own, as a running total does. */
+const isRunningFrom = (tree: Node, from: number): boolean =>
+  refsOf(tree).some(ref => ref.kind === 'range' && !ref.deleted && !ref.sheet && ref.ar1 && !ref.ar2 && ref.r1 === from)
+
+/**
+ * Has the running totals of a list, and other formulas that read from its first record on, begin with new rows above
+ * that. What its records share is given as it reads then.
+ */
+function beginWithNew(sheet: Sheet, known: Known, { at, count, first, last, c1, c2 }: NewRows, c: number): Known {
+  const behind = at + count
+  if (at !== first || behind > last || ![at, behind].some(r => isRunningFrom(known.tree, r))) return known
+  const now = (tree: Node): Node =>
+    mapRefs(tree, ref => (ref.r1 === behind && isRunningFrom(ref, behind) ? { ...ref, r1: at } : ref))
+  const readers = [...formulasReading(sheet, { r1: behind, c1, r2: behind, c2 })]
+  for (const { sheet: on, r, c: column, f } of readers) {
+    if (on === sheet && column === c && r >= behind && isRunningFrom(f!, behind)) writeFormula(sheet, r, c, now(f!))
+  }
+  return { ...known, tree: now(known.tree) }
+}
+
 /**
  * The first record of a table that has what its column shares, as far as that reads others: the average of three days
  * begins with the third one, and a growth with the second year.
@@ -129,8 +151,9 @@ function firstWith(sheet: Sheet, known: Known, rows: NewRows, c: number): number
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
   const { at, count, headings = 0 } = rows
-  const known = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
-  if (continueSeries(sheet, known, rows, c) || !known || beginAnew(sheet, known, rows, c)) return
+  const shared = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
+  if (continueSeries(sheet, shared, rows, c) || !shared || beginAnew(sheet, shared, rows, c)) return
+  const known = beginWithNew(sheet, shared, rows, c)
   const begins = firstWith(sheet, known, rows, c)
   const isOut = (r: number): boolean => r === rows.first && hasNothingBefore(sheet, known, r, c, r)
   for (const r of numbersFrom(at + headings, at + count - 1)) {

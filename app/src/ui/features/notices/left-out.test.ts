@@ -1031,6 +1031,17 @@ test('records that come above a list one after the other leave its first one wit
   assert.deepEqual(inputsOf(app, 'B2:B6'), ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'])
 })
 
+test('running totals and counts so far begin with a record that comes above the first one', () => {
+  const records = [2, 3, 4, 5, 6].map(r => `${r}|=SUM(A$2:A${r})|=COUNTIF(A$2:A${r},A${r})`)
+  const app = appWithRows('In|So far|Times', ...records)
+  app.selectCell(1, 0)
+  app.insertRows()
+  type(app, 'A2', '100')
+  takeInRecords(leftOut(app.sheet, rect('A2:A2'))!)
+  const expected = [2, 3, 4, 5, 6, 7].map(r => `=SUM(A$2:A${r})|=COUNTIF(A$2:A${r},A${r})`)
+  assert.deepEqual(inputsOf(app, 'B2:C7'), expected)
+})
+
 test('amounts that go on by one are no headings below others', async t => {
   const heard = listen(t)
   const app = appWithRows('Team|A|B|C', 'Foxes|7|8|5', 'Owls|3|4|1', '|=SUM(B2:B3)')
