@@ -1,6 +1,7 @@
 // Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
 // cell of its first range sees them, so they are rewritten whenever that cell is another one.
-import { contains, joined, overlaps, without, withoutRows } from '../core/rects.ts'
+import { KEY } from '../core/index.ts'
+import { contains, joined, overlaps, sharedPart, without, withoutRows } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
 import { copyOf, isRecord } from '../workbook/plain-data.ts'
@@ -176,4 +177,38 @@ export function joinRules(sheet: Sheet, area: Rect): void {
     }
   }
   sheet.validations = whole
+}
+
+/**
+ * Has the rules that all records of an area follow hold for its blank rows, too: a record that was moved away left them
+ * without, and others may come to stand there.
+ */
+export function spanBlankRows(sheet: Sheet, area: Rect): void {
+  const isBlank = ({ r1, r2 }: Rect): boolean => sheet.filled().columnsIn({ ...area, r1, r2 }).length === 0
+  /** The rows that ranges of the same columns leave out if all of them are blank; none otherwise. */
+  const blankBetween = (parts: readonly Rect[]): Rect[] => {
+    const left: Rect[] = []
+    let r1 = area.r1
+    for (const part of [...parts].sort((a, b) => a.r1 - b.r1)) {
+      if (part.r1 > r1) left.push({ ...part, r1, r2: part.r1 - 1 })
+      r1 = Math.max(r1, part.r2 + 1)
+    }
+    if (r1 <= area.r2) left.push({ ...parts[0]!, r1, r2: area.r2 })
+    return left.every(isBlank) ? left : []
+  }
+  const leftOut = (ranges: readonly Rect[]): Rect[] => {
+    const parts = ranges.flatMap(range => sharedPart(range, area))
+    return [...Map.groupBy(parts, ({ c1, c2 }) => KEY(c1, c2)).values()].flatMap(blankBetween)
+  }
+  for (const rule of sheet.condFormats) {
+    const blank = leftOut(rule.ranges)
+    if (blank.length > 0) giveRanges(rule, [...rule.ranges, ...blank])
+  }
+  const own = sheet.validations.filter(({ range }) => overlaps(range, area))
+  for (const [rule, ranges] of rangesOfSame(own)) {
+    if (ranges[0] !== rule.range) continue
+    const blank = leftOut(ranges)
+    const { range, ...rest } = rule
+    if (blank.length > 0) validate(sheet, blank, rest, firstCell(range))
+  }
 }

@@ -4,6 +4,7 @@ import { KC, KEY, KR } from '../../core/index.ts'
 import { contains, movedBy, overlaps } from '../../core/rects.ts'
 import { isKept, mapRefs, shiftAst, shiftHere, someNode } from '../../parser/index.ts'
 import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
+import { spanBlankRows } from '../../rules/placing.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { trackMoved } from '../../workbook/book-moves.ts'
@@ -202,6 +203,7 @@ export function rearrange(
     const to = moves.to(byRows ? r : c)
     return to < 0 ? null : byRows ? KEY(to, c) : KEY(r, to)
   }
+  if (byRows) spanBlankRows(sheet, { ...block, r1: moves.first, r2: moves.last })
   const putBordersBack = moves.areSwapped
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}

@@ -4,7 +4,7 @@ import { ERR, KEY, MAX_COLS } from '../../../../engine/core/index.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { listedColumns } from '../../../../engine/edit/sort/sideways.ts'
 import { keep, parseSaved } from '../../../../engine/parser/index.ts'
-import type { CellValue } from '../../../../engine/types.ts'
+import type { CellValue, Rect } from '../../../../engine/types.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import type { App } from '../../../app.ts'
 import { keptNotices, messagesOf } from '../../../testing/headless.ts'
@@ -1061,4 +1061,28 @@ test('the colour of a whole row stays with its record, and borders and other lis
     [1, 2, 3, 4].map(r => `${sheet.getValue(r, 0)} ${sheet.getStyle(r, 0).fill !== undefined}`),
     ['d false', 'null false', 'c true', 'b false'],
   )
+})
+
+test('a record that comes to where another one was cut out is still checked and coloured as the others are', async () => {
+  const app = appWithRows('Item|Due', 'd|4', 'c|3', 'b|2', 'a|1')
+  const { sheet } = app
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.setSelection(rect('B2:B5'))
+  app.cfAdd({ type: 'cell', op: 'lt', v1: '3', style: { fill: '#ff0000' } })
+  app.setValidation({ type: 'whole', op: 'between', v1: '1', v2: '9' })
+  app.setSelection(rect('A3:B3'))
+  await app.cut()
+  app.selectCell(5, 0)
+  await app.paste()
+  const ranges = (): Rect[][] => [
+    sheet.condFormats.flatMap(rule => rule.ranges),
+    sheet.validations.map(({ range }) => range),
+  ]
+  const before = ranges()
+  app.selectCell(1, 0)
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'c', 'd', ''])
+  assert.deepEqual(ranges(), [[rect('B2:B6')], [rect('B2:B6')]])
+  app.doUndo()
+  assert.deepEqual(ranges(), before)
 })
