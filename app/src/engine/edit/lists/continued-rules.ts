@@ -15,6 +15,10 @@ import { isTotalRow, repeats } from './totals.ts'
 /** Records that a rule covers at least: fewer may as well be cells of a form. */
 const LEAST = 3
 
+/** The records that a rule covers in the columns of a range, also beyond one that was moved away. */
+const recordsOf = ({ ranges }: ConditionalFormat, { c1, c2 }: Rect): number =>
+  ranges.reduce((sum, each) => sum + (each.c1 === c1 && each.c2 === c2 ? each.r2 - each.r1 + 1 : 0), 0)
+
 /**
  * The columns that decide how a rule shows a record: its own, or what its formula reads in the row. Until the date is
  * there, a row that is red when overdue may as well hold a remark.
@@ -88,7 +92,7 @@ export function continuingRules<T>(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Re
   const ending: { rule: ConditionalFormat; range: Rect; columns: number[] }[] = []
   for (const rule of sheet.condFormats) {
     for (const range of rule.ranges) {
-      if (range.r2 >= r1 || r1 - range.r2 > MOST_PASSED || range.r2 - range.r1 + 1 < LEAST) continue
+      if (range.r2 >= r1 || r1 - range.r2 > MOST_PASSED || recordsOf(rule, range) < LEAST) continue
       const deciding = decidingColumns(rule, range)
       const isEnding = (c: number): boolean =>
         deciding.some(part => c >= part.c1 && c <= part.c2) &&

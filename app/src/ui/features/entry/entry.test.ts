@@ -857,4 +857,13 @@ test('a conditional format goes on over records that are added below, not over t
   type(app, 7, 0, 'Total')
   type(app, 7, 1, '12')
   assert.deepEqual(ends(app), [2, 6, 6])
+  // So does one with a gap that a record left when it was moved away.
+  const list = appWithRows(...rows, 'd|1/8/2026|40')
+  list.sheet.condFormats = [{ type: 'blanks', ranges: [{ r1: 1, c1: 2, r2: 4, c2: 2 }] }]
+  list.setSelection({ r1: 2, c1: 0, r2: 2, c2: 2 })
+  await list.cut()
+  list.selectCell(9, 9)
+  await list.paste()
+  type(list, 2, 2, '25')
+  assert.deepEqual(ends(list), [2])
 })

@@ -1072,8 +1072,9 @@ test('a record that comes to where another one was cut out is still checked and 
   app.setValidation({ type: 'whole', op: 'between', v1: '1', v2: '9' })
   app.setSelection(rect('A3:B3'))
   await app.cut()
-  app.selectCell(5, 0)
+  app.insertSheet()
   await app.paste()
+  app.activateSheet(sheet)
   const ranges = (): Rect[][] => [
     sheet.condFormats.flatMap(rule => rule.ranges),
     sheet.validations.map(({ range }) => range),
@@ -1081,8 +1082,8 @@ test('a record that comes to where another one was cut out is still checked and 
   const before = ranges()
   app.selectCell(1, 0)
   app.sortQuick(1)
-  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'c', 'd', ''])
-  assert.deepEqual(ranges(), [[rect('B2:B6')], [rect('B2:B6')]])
+  assert.deepEqual(inputsOf(app, 'A2:A5'), ['a', 'b', 'd', ''])
+  assert.deepEqual(ranges(), [[rect('B2:B5')], [rect('B2:B5')]])
   app.doUndo()
   assert.deepEqual(ranges(), before)
 })
