@@ -103,8 +103,10 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
   const areRecords = filled.join() === line.filledIn(top).join() && filled.some(at => !ofTotal.includes(at))
   const label = labelOf(sheet, r, c)
   if (saysOnlyTotal(label)) return !areRecords && label !== line.label
-  // "Total" below a chapter with a name and one more cost is the whole: nobody adds up a single number.
-  return first === last && saysOnlyTotal(line.label)
+  // "Total" below a chapter with a name and one more cost is the whole: nobody adds up a single number. Nor has the
+  // last of several chapters no name where the others have one.
+  const isOneOfSeveral = line.readIn(lastFilled(sheet, top, c)).length > 0
+  return saysOnlyTotal(line.label) && (first === last || isOneOfSeveral)
 }
 
 /**

@@ -108,6 +108,15 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['a|10', 'b|20', 'Goods|=SUM(B1:B2)', 'Work|500', 'Total'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     // It counts all chapters before that, unless another total has them, or a tax is about the last one alone.
     [[...CHAPTERS, 'Post|5', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
+    [[...CHAPTERS, 'Post|5', 'Packing|6', 'Total'], 'B10', '=SUM(B4,B7:B9)', 'B4,B7:B9'],
+    [
+      ['a|1', 'A|=SUM(B1:B1)', 'Roof', 'b|2', 'B|=SUM(B4:B4)', 'c|3', 'd|4', 'Total'],
+      'B8',
+      '=SUM(B2,B5:B7)',
+      'B2,B5:B7',
+    ],
+    [[...CHAPTERS, 'Garden', 'e|5', 'f|6', 'Total'], 'B11', '=SUM(B9:B10)', 'B9:B10'],
+    [[...CHAPTERS.slice(0, 4), 'e|5', 'f|6', 'Total'], 'B7', '=SUM(B5:B6)', 'B5:B6'],
     [[...CHAPTERS, 'Tax|=(B4+B7)*0.2', 'Total'], 'B9', '=SUM(B4,B7:B8)', 'B4,B7:B8'],
     [[...CHAPTERS, 'Tax|=B7*0.2', 'Total'], 'B9', '=SUM(B7:B8)', 'B7:B8'],
     [
