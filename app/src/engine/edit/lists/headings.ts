@@ -209,7 +209,9 @@ class Top {
   /** Whether a row below others that name the columns says how they are measured, kg or hours, or for which years. */
   private isOfUnits(r: number): boolean {
     const { sheet, columns, area } = this
-    const filled = this.filled(r)
+    // It may also name the column of labels, where the row above has left that blank.
+    const isCorner = (c: number): boolean => c === columns[0] && sheet.getValue(r - 1, c) === null
+    const filled = this.filled(r).filter((c, _, { length }) => length < 3 || !isCorner(c))
     const units = filled.filter(c => typeof sheet.getValue(r + 1, c) === 'number')
     // Without a name of its own, a row may also say "yes/no" over texts.
     const areUnits = units.length === filled.length || (units.length > 0 && filled[0] !== columns[0])

@@ -114,6 +114,7 @@ test('headings above the records and totals below them are no records', () => {
     [['Ann|Rome|5', 'Bob|Oslo|none', 'Cy|Gent|20'], 0, 2],
     // Units, and names of groups of columns.
     [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
+    [['|Plan|Actual', 'Region|Hours|Hours', 'West|5|6', 'East|1|2'], 1, 3],
     [['Name|Fee|Paid', '|a year|yes/no', 'Ann|20|yes', 'Bob|30|no'], 1, 3],
     [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
     // Years name columns beside a blank label; records hold years and amounts like them.
