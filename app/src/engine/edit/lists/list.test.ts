@@ -81,6 +81,7 @@ test('headings above the records and totals below them are no records', () => {
     [['Item|Price', 'Pen|2', 'Ink|3', 'Total paid|5'], 0, 2],
     // What goes on from the total of a bill, and chapters, where records follow.
     [['Item|Price', 'Pen|2', 'Ink|3', 'Net|=SUM(B2:B3)', 'Tax|=B4/5', 'Gross|=B4+B5'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Total|=SUM(B2:B3)', 'Prices without VAT', 'Thank you!'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', 'Sum|=SUM(B2:B3)', 'A head|=B4/D1', 'A day|=B5/D2'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', 'Sum|=SUM(B2:B3)', 'A head|=B4/7', 'Ink a head|=B3/7'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', 'Sum|=SUM(B2:B3)', 'Pen, new|=B2*2', 'Ink, new|=B3*2', 'Sum|=SUM(B5:B6)'], 0, 5],

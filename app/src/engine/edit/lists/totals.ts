@@ -158,7 +158,16 @@ export const tellsOfRecords = (sheet: Sheet, r: number, { r1, c1, c2 }: Rect): b
 /** Rows that go on from a total at most: tax, a discount, what is left to pay. */
 const MOST_FURTHER = 8
 
-/** Whether all rows below a total go on from it, or are read by those that do; a row may also tell of the records. */
+/** Whether a row holds nothing but one text, and records have more: "Prices without VAT". */
+function isRemark(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
+  const [first, ...others] = sheet.iterValues({ r1: r, c1, r2: r, c2 })
+  return c1 < c2 && typeof first?.[2] === 'string' && others.length === 0
+}
+
+/**
+ * Whether all rows below a total go on from it, or are read by those that do; a row may also tell of the records, or
+ * be a remark.
+ */
 function allGoOn(sheet: Sheet, records: Rect, total: number, formulas: (r: number) => Cell[]): boolean {
   const below = numbersFrom(total + 1, records.r2)
   const going = new Set([total])
@@ -169,7 +178,7 @@ function allGoOn(sheet: Sheet, records: Rect, total: number, formulas: (r: numbe
     if (goesOn || tellsOfRecords(sheet, r, records)) going.add(r)
     for (const { r1, r2 } of goesOn ? rows : []) for (const row of numbersFrom(r1, r2)) read.add(row)
   }
-  return below.every(r => going.has(r) || read.has(r))
+  return below.every(r => going.has(r) || read.has(r) || isRemark(sheet, r, records))
 }
 
 /**
