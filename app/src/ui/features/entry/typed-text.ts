@@ -67,6 +67,14 @@ function cellAsName(formula: string): string | null {
 /** References to other workbooks: [Book2.xlsx]Sheet1!A1 or '[Budget 2025.xlsx]Inputs'!A1. */
 const OTHER_WORKBOOK = /\[[^[\]'"]+\][^[\]'"!(),;]*'?!/
 
+/** What the last of the pairs lacks that a function takes, such as criteria2; undefined when it is whole. */
+function lackedInPair(names: readonly string[], given: number): string | undefined {
+  const [first, second, more] = names.slice(-3)
+  if (more !== '...' || !first?.endsWith('1') || !second?.endsWith('1')) return undefined
+  const inPairs = given - (names.length - 3)
+  return inPairs % 2 === 1 ? second.replace(/1$/, String((inPairs + 1) / 2)) : undefined
+}
+
 /** The first call of a formula with too few or too many arguments, as a sentence; null without one. */
 function miscounted(formula: string): string | null {
   let said: string | null = null
@@ -76,7 +84,8 @@ function miscounted(formula: string): string | null {
     const { min = 0, max = Infinity } = entry
     const given = node.args.length
     const names = CATALOG.get(node.name)?.args.split(/, */) ?? []
-    if (given < min) said = `${node.name} lacks an argument: ${names.slice(given, min).join(', ')}.`
+    const lacked = given < min ? names.slice(given, min).join(', ') : lackedInPair(names, given)
+    if (lacked !== undefined) said = `${node.name} lacks an argument: ${lacked}.`
     else if (given > 0 && max === 0) said = `${node.name} takes no arguments: its parentheses stay empty.`
     else if (given > max) said = `${node.name} has more arguments than it takes: ${names.join(', ')}.`
     return said !== null
