@@ -97,7 +97,8 @@ test('subtotals fold at the edge of the sheet, and go again with one press', asy
 
 test('subtotals are proposed for amounts by texts, and no column can be both', async () => {
   const page = await openPage()
-  const dialog = await start(page, ['Town|Item|Sales|Due', 'Gent|a|$1|1/5/2027', 'Ilion|b|$4|1/6/2027'], () => {
+  const list = ['Town|Item|Sales|Due|Year|Zip', 'Gent|a|1|1/5/2027|2026|9000', 'Ilion|b|4|1/6/2027|2026|17100']
+  const dialog = await start(page, list, () => {
     app.selectCell(1, 2)
     return app.subtotalDialog()
   })

@@ -1,7 +1,8 @@
 // The Subtotal command: totals below the groups of a sorted list.
 import { lowerBound } from '../../../engine/core/filled-rows.ts'
-import { addr, colToName } from '../../../engine/core/index.ts'
+import { addr, colToName, isYear } from '../../../engine/core/index.ts'
 import { isSubtotalRow } from '../../../engine/edit/lists/list.ts'
+import { numbersMeant } from '../../../engine/edit/lists/numbers-meant.ts'
 import {
   addSubtotals,
   FNS,
@@ -50,6 +51,9 @@ function kindOfColumn(sheet: Sheet, { r1, r2 }: Rect, c: number): 'text' | 'amou
   if (typeof value !== 'number') return 'other'
   const kind = kindOfFormat(sheet.getStyle(r, c).numFmt)
   if (kind === 'money') return 'amount'
+  // Nobody adds up years, or what only names something, such as the numbers of members.
+  const areYears = isYear(value) && isYear(sheet.getValue(r2, c))
+  if (areYears || numbersMeant(String(sheet.getValue(r1, c)), false) === 'names') return 'other'
   return ['day', 'moment', 'clock', 'share'].includes(kind) ? 'other' : 'number'
 }
 
