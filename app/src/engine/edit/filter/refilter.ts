@@ -1,10 +1,12 @@
 // Finding out which rows of a sheet its filters hide: after a change of criteria or cells, never by itself.
+import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { refilters } from '../../workbook/structure.ts'
+import { summedUpIn } from '../lists/totals.ts'
 import { filteredBy } from './advanced.ts'
-import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
+import { addHidden, bottomWithTotals, filterBottom, rowsShown, targetsOf } from './rows.ts'
 
 type Rows = Pick<Rect, 'r1' | 'r2'>
 
@@ -48,7 +50,14 @@ function hiddenRows(sheet: Sheet, isMeant: (list: Rect) => boolean): RowSet {
   const hidden = new RowSet()
   for (const target of targetsOf(sheet).filter(isMeant)) {
     if (Object.keys(target.criteria).length === 0) continue
-    addHidden(hidden, target.r1, filterBottom(sheet, target), rowsShown(sheet, target))
+    const bottom = filterBottom(sheet, target)
+    const shown = rowsShown(sheet, target)
+    addHidden(hidden, target.r1, bottom, shown)
+    // The total of the last group stands below the list, with the grand total. When no record shows, both stay.
+    const last = shown.at(-1) ?? bottom
+    for (const r of numbersFrom(bottom + 1, bottomWithTotals(sheet, target, bottom))) {
+      if (summedUpIn(sheet, r, target)!.r1 > last) hidden.add(r)
+    }
   }
   const { advFilter } = sheet
   const shown = advFilter && isMeant(advFilter) && filteredBy(sheet, advFilter, advFilter.crit, advFilter.unique)

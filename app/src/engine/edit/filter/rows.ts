@@ -36,6 +36,13 @@ export function filterBottom(sheet: Sheet, target: FilterTarget): number {
   return listBottom(sheet, target)
 }
 
+/** The last of the subtotals that follow the last row of a filter; that row without any. */
+export function bottomWithTotals(sheet: Sheet, target: FilterTarget, bottom: number): number {
+  let last = bottom
+  while (sheet.rowLevels.size > 0 && isSubtotalRow(sheet, last + 1, target)) last++
+  return last
+}
+
 /** The records of a filter that some columns let through: all of its columns, or all but one. */
 export function recordsShown(sheet: Sheet, target: FilterTarget, except?: number): number[] {
   const { r1, criteria } = target

@@ -71,6 +71,10 @@ test('groups that a filter hides have their subtotals hidden with them, also whe
   filter.criteria[1].values = ['Zeta']
   refilter(sheet)
   assert.deepEqual(shown(), ['Mar 2', 'Mar Total 2', 'Apr 4', 'Apr Total 4', 'May 8', 'May Total 8', 'Grand Total 14'])
+  // The total of the last group stands below the records.
+  sheet.filter = { ...filter, criteria: { 0: { values: ['Apr'] } } }
+  refilter(sheet)
+  assert.deepEqual(shown(), ['Apr 4', 'Apr Total 4', 'Grand Total 4'])
 })
 
 test('a total below a blank row counts nothing twice, and data beside a subtotal is noticed', () => {

@@ -4,7 +4,7 @@
 import { foldCase } from '../../core/index.ts'
 import { escText, kid, tag, type XmlNode } from '../../core/xml.ts'
 import { filteredBy } from '../../edit/filter/advanced.ts'
-import { addHidden } from '../../edit/filter/rows.ts'
+import { addHidden, bottomWithTotals } from '../../edit/filter/rows.ts'
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { AutoFilter, Criteria, Table } from '../../types.ts'
@@ -116,7 +116,8 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
   for (const { a, b, collapsed } of outlineGroups(sheet, 'row')) if (collapsed) folded.add(a, b)
   for (const r of rowsHiddenBy(sheet, criteria, target.r1, r2, folded)) sheet.filteredRows.add(r)
   // Also rows that would pass now: their values changed since the filter ran, and clearing it shows them again.
-  const isOwn = (r: number): boolean => r > target.r1 && r <= r2 && !folded.has(r)
+  const bottom = bottomWithTotals(sheet, target, r2)
+  const isOwn = (r: number): boolean => r > target.r1 && r <= bottom && !folded.has(r)
   for (const r of hidden) if (isOwn(r)) sheet.filteredRows.add(r)
   // A new set: taking thousands of rows out one by one is slow.
   if (hidden.some(isOwn)) sheet.hiddenRows = new RowSet(hidden.filter(r => !isOwn(r)))

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { addWatches } from '../../../analysis/watches.ts'
 import { fillDataTable } from '../../../analysis/what-if/data-tables.ts'
 import { refilter } from '../../../edit/filter/refilter.ts'
+import { addSubtotals } from '../../../edit/lists/subtotals.ts'
 import { Workbook } from '../../../index.ts'
 import { changeLevels, foldOutline, outlineGroups } from '../../../workbook/outline.ts'
 import { lossesOf } from '../../losses.ts'
@@ -33,6 +34,16 @@ test('packages carry outlines with totals above their groups, and what folds und
     [1, 2, 3, 4].filter(r => again.isRowHidden(r)),
     [3],
   )
+})
+
+test('the total of a last group that a filter hides comes back with its records', async () => {
+  const wb = listOf(['Team', 'Points'], ['Red', 1], ['Red', 2], ['Blue', 3])
+  const sheet = wb.sheets[0]!
+  addSubtotals(sheet, { r1: 0, c1: 0, r2: 3, c2: 1 }, { by: 0, fn: 'sum', columns: [1], replace: true })
+  sheet.filter = { r1: 0, c1: 0, r2: 4, c2: 1, criteria: { 0: { values: ['Red'] } } }
+  refilter(sheet)
+  const again = (await reopened(wb)).sheets[0]!
+  assert.deepEqual([[...again.hiddenRows], [...again.filteredRows]], [[], [4, 5]])
 })
 
 test('totals leave out what a filter hides also where it hides everything', async () => {
