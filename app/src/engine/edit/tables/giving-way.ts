@@ -83,11 +83,12 @@ function wayFor(sheet: Sheet, table: Table, r: number, count: number): Way {
     return 'columns'
   }
   if (!cutsBeside(sheet, table, r) && hasRoomForRows(sheet, count)) return 'sheet'
-  const isLast = r === dataR2(table) + 1
-  if (isLast && isFree({ ...table, r1: r2 + 1, r2: r2 + count })) return totals ? 'totals' : 'free'
-  throw new Error(
-    `The table ${name} has no room for another row: ${torn} below it is wider. Move that further down first.`,
-  )
+  const endsFree = isFree({ ...table, r1: r2 + 1, r2: r2 + count })
+  if (endsFree && r === dataR2(table) + 1) return totals ? 'totals' : 'free'
+  const [where, advice] = endsFree
+    ? ['another row here', 'Add it at the end of the table.']
+    : ['another row', 'Move that further down first.']
+  throw new Error(`The table ${name} has no room for ${where}: ${torn} below it is wider. ${advice}`)
 }
 
 /** Makes the room, and says how. Throws, for the user, when there is none. */

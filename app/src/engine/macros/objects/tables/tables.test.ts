@@ -155,6 +155,16 @@ test('a table below moves whole, or keeps the one above from growing', () => {
     ],
     { ...LIST, A5: 'Other', E4: 1, E5: 2 },
   )
+  // Blank rows between them have room for a last record only.
+  check(
+    [
+      [
+        `Set u = ActiveSheet.ListObjects.Add(, Range("A7:C8")): ${error('t.ListRows.Add 2')}: t.ListRows.Add: ? t.Range.Address`,
+        '1004 The table Sales has no room for another row here: the table Table1 below it is wider. Add it at the end of the table.|$A$1:$B$5',
+      ],
+    ],
+    { ...LIST, A7: 'Other', E2: 1, E3: 2, E4: 3, E5: 4 },
+  )
 })
 
 test('tables are sorted, filtered, resized and dissolved', () => {
