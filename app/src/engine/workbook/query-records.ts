@@ -160,9 +160,10 @@ export interface StepParameters {
    * `auto` marks types that the user didn't choose, all of them or those of some columns. They give way to what later
    * data bring: cents among whole numbers, codes among numbers. Values of other kinds stay as they are, and a column
    * that later data lack is not missed. With it, columns that are not listed get the types of their values. `words`
-   * lists columns of texts that may still turn out to be numbers or dates: so far all of them were words.
+   * lists columns of texts that may still turn out to be numbers or dates: so far all of them were words; `minutes`
+   * those where 42:15 is no time of the day, as 1:02:30 beside it has told.
    */
-  changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[]; words?: string[] }
+  changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[]; words?: string[]; minutes?: string[] }
   removeCols: Columns
   keepCols: Columns
   rename: { cols: { [column: string]: string } }

@@ -13,6 +13,8 @@ export interface KnownType {
   readonly type: ColumnType
   /** All its texts were words without digits: numbers and dates may still come. */
   readonly areWords?: boolean
+  /** Its short times are minutes and seconds, as longer ones beside them told. */
+  readonly areMinutes?: boolean
 }
 
 export interface FoundType extends Required<KnownType> {
@@ -134,6 +136,8 @@ export class TypeFinder {
     if (known.type === 'any' && !this.#hasNumbers && this.#phones.has(0)) return this.#found('text')
     const counts = this.#counts
     if (FAMILIES.get(known.type) === 'numbers') this.#column.knowNumbers(0)
+    if (FAMILIES.get(known.type) === 'days') this.#column.knowDates(0)
+    if (known.areMinutes) this.#column.knowMinutes(0)
     if (AMOUNTS.includes(known.type)) this.#column.add(0, '5%')
     let [words, haveDigits] = [counts.get('text') ?? 0, false]
     for (const [text, { times }] of this.#texts) {
@@ -172,7 +176,8 @@ export class TypeFinder {
   #found(type: ColumnType, areWords = false): FoundType {
     const convert = converter(type)
     const family = FAMILIES.get(type)
-    if (!family) return { type, areWords, read: convert }
+    const areMinutes = this.#column.areMinutes(0)
+    if (!family) return { type, areWords, areMinutes, read: convert }
     const known = new Map<string, CellValue>()
     const readText = (text: string): CellValue => {
       const kind = this.#kindOf(text)
@@ -190,6 +195,6 @@ export class TypeFinder {
       }
       return result
     }
-    return { type, areWords, read }
+    return { type, areWords, areMinutes, read }
   }
 }

@@ -84,6 +84,24 @@ test('a column of a list is judged as a whole', () => {
       ],
     ],
     [
+      ['Apr-27', 'Aug-27', 'Dec-27', 'Feb-27'],
+      [
+        [2027, 4],
+        [2027, 8],
+        [2027, 12],
+        [2027, 2],
+      ].map(([y, m]) => dateToSerial(y!, m!, 1)),
+    ],
+    [
+      ['Mar-31', 'Jun-30', 'Sep-30', 'Dec-31'],
+      [
+        [3, 31],
+        [6, 30],
+        [9, 30],
+        [12, 31],
+      ].map(([m, d]) => dateToSerial(thisYear, m!, d!)),
+    ],
+    [
       ['Mar-14', 'Apr-2', 'Apr-3'],
       [
         [3, 14],

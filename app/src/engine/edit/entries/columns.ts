@@ -235,6 +235,22 @@ export class ListedColumns {
     column.hadNumbers = true
   }
 
+  /** Whether the short times of a column are minutes and seconds. */
+  areMinutes(c: number): boolean {
+    return this.#columns[c]?.times.areSure ?? false
+  }
+  /** Tells that they were so in earlier lists. */
+  knowMinutes(c: number): void {
+    const column = (this.#columns[c] ??= new Column())
+    column.times.areKnown = true
+  }
+
+  /** Tells that a column held dates in earlier lists: Nov-27 is a month there. */
+  knowDates(c: number): void {
+    const column = (this.#columns[c] ??= new Column())
+    column.months.areKnown = true
+  }
+
   /**
    * Whether the plain numbers of a column are names: codes, versions, days without a year, or one of several answers.
    */
@@ -255,7 +271,7 @@ export class ListedColumns {
     const isCount = column.hasMinusBehind || (this.#hasMinusBehind && column.isOfCounts)
     if (kind === 'minusBehind' && isCount) return `-${text.trim().slice(0, -1)}`
     if (this.#isText(column, kind, text)) return null
-    return kind === 'dayOfMonth' && column.months.areSure ? Months.typed(text) : text
+    return kind === 'dayOfMonth' && column.months.areSure(column.has('dayOfMonth')) ? Months.typed(text) : text
   }
 
   #isText(column: Column, kind: Kind | null, text: string): boolean {

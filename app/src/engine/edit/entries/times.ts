@@ -5,28 +5,31 @@ import { monthIndex, wholeYear } from '../../core/index.ts'
 /** Months as programs write them, Nov-27 for November 2027, though it could be a day. */
 const SHORT_MONTH = /^([a-z]+)-(\d\d)$/i
 
+/** Lists leave out months, but not many. Days are further apart when taken for months: Jan-05 and Jan-06 by a year. */
+const MOST_APART = 6
+
 /**
- * Whether the texts of a column that could be days are months instead: each the next after the one before, over and
- * over.
+ * Whether the texts of a column that could be days are months instead: three or more, not all alike, and each near
+ * one before it.
  */
 export class Months {
-  #first = NaN
-  #last = NaN
-  #steps = 0
-  #areMonths = true
+  /** The column held dates in earlier lists: there, a single one is a month. */
+  areKnown = false
+  readonly #seen = new Set<number>()
+  #haveYears = true
+  #areNear = true
 
   add(text: string): void {
     const [, month = '', year] = SHORT_MONTH.exec(text.trim()) ?? []
-    const at = Number(year) * 12 + monthIndex(month)
-    const step = Math.abs(at - this.#last)
-    if (Number.isNaN(this.#first)) this.#first = at
-    else if (step === 1) this.#steps++
-    else if (step !== 0 && at !== this.#first) this.#areMonths = false
-    if (Number.isNaN(at)) this.#areMonths = false
-    this.#last = at
+    const at = wholeYear(Number(year)) * 12 + monthIndex(month)
+    if (Number.isNaN(at)) this.#haveYears = false
+    if (this.#seen.has(at)) return
+    if (this.#seen.size > 0) this.#areNear &&= this.#seen.values().some(one => Math.abs(one - at) <= MOST_APART)
+    this.#seen.add(at)
   }
-  get areSure(): boolean {
-    return this.#areMonths && this.#steps > 1
+  /** Whether that is sure by now; `count` says how many such texts there are, also of the same month. */
+  areSure(count: number): boolean {
+    return this.#haveYears && (this.areKnown || (this.#areNear && this.#seen.size > 1 && count > 2))
   }
   /** How such a text is typed to become its month. */
   static typed(text: string): string {
@@ -51,6 +54,8 @@ const SHORT_WORK = 4
  * 24:10. Times of the day and hours of work are not.
  */
 export class RaceTimes {
+  /** They were in earlier lists. */
+  areKnown = false
   #short = 0
   /** All of the short ones could be times of the day. */
   #isOfDay = true
@@ -92,7 +97,7 @@ export class RaceTimes {
     return this.#hasDecimals && this.#haveSeconds && SECONDS.exec(text)?.[1]?.length === this.#places
   }
   get areSure(): boolean {
-    if (this.#hasDecimals) return true
+    if (this.#hasDecimals || this.areKnown) return true
     if (this.#short === 0 || this.#isOfDay || this.#hasOthers) return false
     // Where 0:42:15 is written so, 38:30 are hours. A single one at the end adds up those above it.
     const isTotal = this.#short === 1 && this.#endsShort
@@ -100,7 +105,8 @@ export class RaceTimes {
   }
   /** How a short time is typed to become what it means; null for any other text. Hours beside 1:02:30 show seconds. */
   typed(text: string): string | null {
-    if ((this.#leastHours === Infinity && !this.#hasDecimals) || this.#short === 0) return null
+    const isAlone = this.#leastHours === Infinity && !this.#hasDecimals && !this.areKnown
+    if (isAlone || this.#short === 0) return null
     const time = text.trim()
     if (this.#isSeconds(time)) return `0:${time}`
     if (!/^\d{1,2}:\d\d$/.test(time)) return null

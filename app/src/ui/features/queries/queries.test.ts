@@ -101,6 +101,21 @@ test('what a file has told holds for later ones that say nothing of it, or say m
       ],
     ],
     [
+      'months',
+      [
+        ['Month\nJan-26\nFeb-26\nApr-26', [[46023], [46054], [46113]]],
+        ['Month\nMay-26', [[46143]]],
+      ],
+    ],
+    [
+      'minutes and seconds',
+      [
+        ['Call\n45:00\n1:30:00\n30:00', [[0.75 / 24], [1.5 / 24], [0.5 / 24]]],
+        ['Call\n45:00\n30:00', [[0.75 / 24], [0.5 / 24]]],
+        ['Call\n12:00', [[0.2 / 24]]],
+      ],
+    ],
+    [
       'codes',
       [
         ['Code,Qty\n4711,5', [[4711, 5]]],

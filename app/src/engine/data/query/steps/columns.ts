@@ -80,8 +80,10 @@ export function* typesStep(
   const typed = places.flatMap((c, i) => (found[i]!.type === 'any' ? [] : [[table.cols[c]!.name, found[i]!] as const]))
   if (typed.length === 0) return null
   const words = typed.flatMap(([name, { areWords }]) => (areWords ? [name] : []))
+  const minutes = typed.flatMap(([name, { areMinutes }]) => (areMinutes ? [name] : []))
   const cols = Object.fromEntries(typed.map(([name, { type }]) => [name, type]))
-  return { id: newId(), type: 'changeType', cols, auto: true, ...(words.length > 0 && { words }) }
+  const told = { ...(words.length > 0 && { words }), ...(minutes.length > 0 && { minutes }) }
+  return { id: newId(), type: 'changeType', cols, auto: true, ...told }
 }
 
 /** The step with types that the user chose for some columns. Its other types are still as the data needs them. */
@@ -107,13 +109,15 @@ const isFound = ({ auto }: StepOf<'changeType'>, name: string): boolean =>
 function widened(step: StepOf<'changeType'>, found: ReadonlyMap<string, FoundType>): StepOf<'changeType'> {
   const cols = { ...step.cols }
   const words = new Set(step.words)
-  for (const [name, { type, areWords }] of found) {
+  const minutes = new Set(step.minutes)
+  for (const [name, { type, areWords, areMinutes }] of found) {
     if (type === 'any') continue
     const before = Object.hasOwn(cols, name) ? cols[name]! : 'any'
     const isWider = before === 'any' || words.has(name) || type === 'text' || (before === 'time' && type === 'duration')
     if (isWider) cols[name] = type
     if (areWords) words.add(name)
     else words.delete(name)
+    if (areMinutes) minutes.add(name)
   }
   const { words: _, auto, ...others } = step
   const names = [...found.keys()].filter(name => Object.hasOwn(cols, name))
@@ -122,6 +126,7 @@ function widened(step: StepOf<'changeType'>, found: ReadonlyMap<string, FoundTyp
     cols,
     ...(auto !== undefined && { auto: auto === true || [...new Set([...auto, ...names])] }),
     ...(words.size > 0 && { words: [...words] }),
+    ...(minutes.size > 0 && { minutes: [...minutes] }),
   }
 }
 
@@ -130,7 +135,7 @@ export function* changeType(
   step: StepOf<'changeType'>,
   { learn }: Pick<StepContext, 'learn'>,
 ): Work<QueryTable> {
-  const { cols: listed = {}, auto, words = [] } = step
+  const { cols: listed = {}, auto, words = [], minutes = [] } = step
   const cols = [...table.cols]
   const changes: [c: number, change: (value: CellValue) => CellValue][] = []
   const retype = (c: number, type: ColumnType, change: (value: CellValue) => CellValue): void => {
@@ -158,7 +163,8 @@ export function* changeType(
     const open = table.cols.flatMap((col, c) => (isOpen(col, c) ? [c] : []))
     const known = open.map((c): KnownType | undefined => {
       const { name } = table.cols[c]!
-      return Object.hasOwn(listed, name) ? { type: listed[name]!, areWords: words.includes(name) } : undefined
+      if (!Object.hasOwn(listed, name)) return undefined
+      return { type: listed[name]!, areWords: words.includes(name), areMinutes: minutes.includes(name) }
     })
     const found = yield* findTypes(table, open, known)
     for (const [i, { type, read }] of found.entries()) if (type !== 'any') retype(open[i]!, type, read)
