@@ -1,6 +1,7 @@
 // Finds the type that a column has by what most of its values are. The others stay the texts that they
 // are, as in cells: one "n/a" makes no texts of the numbers around it. Codes are another matter:
 // beside 007, the 12 is a code, too.
+import { withPoint } from '../../core/text-signs.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import type { Kind as TextKind } from '../../edit/entries/kinds.ts'
 import { PhoneColumns } from '../../edit/entries/phones.ts'
@@ -11,7 +12,7 @@ import { asTyped, converter, type Kind, kindOfText, numberKind, plainNumber } fr
 /** What earlier data have told of a column. */
 export interface KnownType {
   readonly type: ColumnType
-  /** All its texts were words without digits: numbers and dates may still come. */
+  /** All its texts were words, or at most 12,50 among words: numbers and dates may still come. */
   readonly areWords?: boolean
   /** Its short times are minutes and seconds, as longer ones beside them told. */
   readonly areMinutes?: boolean
@@ -47,6 +48,9 @@ function widest(types: ReadonlySet<ColumnType>): ColumnType {
   if (types.has('number')) return 'number'
   return types.has('percent') ? (types.has('currency') ? 'number' : 'percent') : 'currency'
 }
+
+/** A single 12,50 among words could be a list: later data tell. */
+const mayBeAmount = (text: string): boolean => /\d,\d\d(?!\d)/.test(text) && withPoint(text) !== null
 
 /** At most this many different texts of a column are looked at together. */
 const MOST_TEXTS = 50_000
@@ -139,16 +143,19 @@ export class TypeFinder {
     if (FAMILIES.get(known.type) === 'days') this.#column.knowDates(0)
     if (known.areMinutes) this.#column.knowMinutes(0)
     if (AMOUNTS.includes(known.type)) this.#column.add(0, '5%')
-    let [words, haveDigits] = [counts.get('text') ?? 0, false]
+    let [words, haveDigits, hasAmount] = [counts.get('text') ?? 0, false, false]
     for (const [text, { times }] of this.#texts) {
       const kind = this.#kindOf(text)
       if (kind && kind !== 'text') this.#count(kind, times)
       if (kind !== 'text') continue
       words++
-      haveDigits ||= /\d/.test(text)
+      if (mayBeAmount(text)) hasAmount = true
+      else haveDigits ||= /\d/.test(text)
     }
     const family = this.#family()
-    if ((family === null || family === 'numbers') && this.#column.areNames(0)) return this.#found('text')
+    if ((family === null || family === 'numbers') && this.#column.areNames(0)) {
+      return this.#found('text', hasAmount && !haveDigits)
+    }
     const types = new Set([...counts.keys()].filter(type => FAMILIES.get(type) === family))
     const fitting = types.values().reduce((sum, type) => sum + counts.get(type)!, 0)
     if (FAMILIES.has(known.type) && (family === null || FAMILIES.get(known.type) === family)) types.add(known.type)

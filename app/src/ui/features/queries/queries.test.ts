@@ -136,6 +136,13 @@ test('what a file has told holds for later ones that say nothing of it, or say m
         ['Part,Price\nA1,5', [['A1', 5]]],
       ],
     ],
+    [
+      'one amount beside a word',
+      [
+        ['Refund\nnone\n"12,50"', [['none'], ['12,50']]],
+        ['Refund\n"7,25"\n"1.012,50"', [[7.25], [1012.5]]],
+      ],
+    ],
   ]
   for (const [what, editions] of cases) {
     const files = { 'a.csv': editions[0]![0] }
