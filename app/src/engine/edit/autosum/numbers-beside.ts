@@ -90,7 +90,7 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
  * formula that reads it, or what it adds up, says so, or the total has no name of its own, nor that of the next one,
  * and they aren't records as above it.
  */
-function goOnFrom(line: Line, total: number, first: number, last: number): boolean {
+function goOnFrom(line: Line, totals: Totals, total: number, first: number, last: number): boolean {
   const { sheet, isColumn } = line
   const { r, c } = line.cellAt(total)
   const top = Math.min(total, ...line.readIn(total).map(([from]) => from))
@@ -105,8 +105,7 @@ function goOnFrom(line: Line, total: number, first: number, last: number): boole
   if (saysOnlyTotal(label)) return !areRecords && label !== line.label
   // "Total" below a chapter with a name and one more cost is the whole: nobody adds up a single number. Nor has the
   // last of several chapters no name where the others have one.
-  const isOneOfSeveral = line.readIn(lastFilled(sheet, top, c)).length > 0
-  return saysOnlyTotal(line.label) && (first === last || isOneOfSeveral)
+  return saysOnlyTotal(line.label) && (first === last || firstChapter(line, totals, total, last) < total)
 }
 
 /**
@@ -157,8 +156,11 @@ function startOf(line: Line, end: number, target: number): number {
   const totals = new Totals(line, 0, target - 1, target)
   if (totals.isLoose(end)) {
     const first = runStart(line, end, i => totals.isLoose(i))
-    const mayGoOn = totals.at.has(first - 1) && !isDifference(line, first)
-    return mayGoOn && goOnFrom(line, first - 1, first, end) ? firstChapter(line, totals, first - 1, end) : first
+    // The total of the chapter before them may stand above its items.
+    let total = first - 1
+    while (totals.covered.has(total) && !totals.at.has(total)) total--
+    const mayGoOn = totals.at.has(total) && !isDifference(line, first)
+    return mayGoOn && goOnFrom(line, totals, total, first, end) ? firstChapter(line, totals, total, end) : first
   }
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }
@@ -215,7 +217,8 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   if (last === null) return null
   const blank = isOfOthers(line, end) ? blankBelow(line, end, r) : null
   if (!blank) return line.part(...recordsAround(line, startOf(line, last, r), end, r))
-  return blank.r1 === end + 1 && goOnFrom(line, end, blank.r1, blank.r2) ? { ...blank, r1: end } : blank
+  const goesOn = blank.r1 === end + 1 && goOnFrom(line, new Totals(line, 0, r - 1, r), end, blank.r1, blank.r2)
+  return goesOn ? { ...blank, r1: end } : blank
 }
 
 /** The records above a cell that have nothing in its column yet, below the heading of that; null without any. */

@@ -96,6 +96,19 @@ test('AutoSum below chapters counts every item that shows once', async () => {
   }
 })
 
+test('the total below chapters and further costs counts all of them', async () => {
+  for (let seed = 1; seed <= 150; seed++) {
+    const { rows, items } = estimateOf(seed)
+    // Above plain numbers, times are headings.
+    if (rows.some(row => /\|\d+:/.test(row))) continue
+    const costs = ['Postage|5', 'Packing|6', 'Insurance|7'].slice(seed % 3)
+    const app = appWithRows(...rows, ...costs, 'Total')
+    const expected = sumOf(app, [...items, ...costs.map((_, i) => rows.length + i)])
+    const sum = await enterAutoSum(app, rows.length + costs.length, 1)
+    assert.ok(isNear(sum, expected), `${seed}: ${sum}, not ${expected}: ${rows.join(' / ')}`)
+  }
+})
+
 test('chapters that are summed up one after the other have each its own total', async () => {
   for (let seed = 1; seed <= 30; seed++) {
     const roll = dice(seed)
