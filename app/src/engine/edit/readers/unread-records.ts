@@ -5,8 +5,10 @@ import { holdsCell, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { Growth } from '../../workbook/growing.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
+import { readersOf } from '../../workbook/readers.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -92,6 +94,19 @@ const isWorkedOut = (readers: ListReaders, row: Rect): boolean => {
   return found?.end === null && cellsIn(found.sheet, found.records).some(cell => cell.isFormula && !repeats(cell, -1))
 }
 
+/** Whether a total adds up an amount of a row by itself, as that of an offer does with the freight below its chapters. */
+function countsAlone(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
+  const isTotalOf = (total: Cell, c: number): boolean =>
+    total.sheet === sheet &&
+    total.c === c &&
+    total.r > r &&
+    isTotalRow(sheet, total.r, columns) &&
+    rectsRead(total).some(({ r1, r2 }) => r1 === r && r2 === r)
+  return cellsIn(sheet, { ...columns, r1: r, r2: r }).some(({ c }) =>
+    readersOf(sheet, r, c).some(total => isTotalOf(total, c)),
+  )
+}
+
 /**
  * A record that was just written at the end of a list, with those above it that its readers have left out since before:
  * they were not taken in then. Null without any.
@@ -109,7 +124,10 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   // A range of one record is what stays of a list that was emptied for a new year.
   const endsRange = (r: number): boolean => readers.at(r, region, true).some(({ isFormula }) => isFormula)
   const isUnread = (r: number): boolean =>
-    !isReadAmongOthers(sheet, r, region) && !isTotalRow(sheet, r, region) && !endsRange(r)
+    !isReadAmongOthers(sheet, r, region) &&
+    !isTotalRow(sheet, r, region) &&
+    !endsRange(r) &&
+    !countsAlone(sheet, r, region)
   let { r1 } = cells
   while (r1 - 1 > region.r1 && cells.r1 - r1 < MOST_EARLIER && isUnread(r1 - 1)) r1--
   // Below its totals nothing belongs to the list.

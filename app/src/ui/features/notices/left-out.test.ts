@@ -496,6 +496,23 @@ test('a record that was let pass above the totals is told again with the next on
   assert.deepEqual(inputsOf(app, 'B4:C6'), ['5|=B4*2', '5|=B5*2', '=SUM(B2:B5)|=SUM(C2:C5)'])
 })
 
+test('freight that a total adds up by itself goes into no chapter with the next cost', t => {
+  for (const total of ['=SUM(B2,B4,B6)', '=B2+B4+B6']) {
+    const heard = listen(t)
+    const app = appWithRows('Item|Amt', 'A|=SUM(B3:B3)', 'a|1', 'B|=SUM(B5:B5)', 'b|2', 'Freight|3', `Total|${total}`)
+    app.selectRows(6)
+    app.insertRows()
+    type(app, 'A7', 'Tolls')
+    type(app, 'B7', '4')
+    const { said, act } = heard()
+    assert.equal(said, "The totals in row 8 don't include row 7.")
+    act()
+    assert.deepEqual(inputsOf(app, 'B4:B8'), ['=SUM(B5:B5)', '2', '3', '4', total])
+    t.mock.reset()
+    t.mock.timers.reset()
+  }
+})
+
 test('the name of a total below a list whose names are counted is none of them', t => {
   const heard = listen(t)
   for (const [name, number, said] of [
