@@ -165,15 +165,16 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
   const ending = readers.at(edge, records, isBelow)
   // Where another range goes on from the new records, each reads its part, such as a quarter.
   const next = ending.length > 0 ? readers.at(isBelow ? records.r1 : records.r2, records, !isBelow) : []
-  // Before rows were inserted above a total, it stood right below all that it adds up.
-  const total = isBelow && sheet.insertedRows.has(records.r1) ? beyondBlank(sheet, rows.r2, rows.c1, 1) : null
+  // A total right above what it adds up, or right below it, means all of that. Rows may have come between the two.
+  const [from, step] = isBelow ? ([rows.r2, 1] as const) : ([rows.r1, -1] as const)
+  const total = sheet.insertedRows.has(records.r1) ? beyondBlank(sheet, from, rows.c1, step) : null
   // The name of a list's best, looked up right below it, is no record that this formula leaves out.
   const isOwn = ({ reader, readerColumn }: Reading): boolean =>
     reader !== null && holdsCell(records, reader, readerColumn!)
   return ending.filter(range => {
     if (isOwn(range)) return false
     if (next.some(({ c1, c2 }) => c1 === range.c1 && c2 === range.c2)) return false
-    if (range.isTotal && range.reader === total) return true
+    if (range.isTotal && (range.reader === total || range.reader === range.r1 - 1)) return true
     return !isPart(range) && !(isReadBeyond && isInside(range, near, beyond))
   })
 }

@@ -513,6 +513,22 @@ test('freight that a total adds up by itself goes into no chapter with the next 
   }
 })
 
+test('an item at either end of a chapter goes into its total above, also where further costs follow', t => {
+  const heard = listen(t)
+  const costs = ['Freight|3', 'Tolls|4', 'Total|=SUM(B2,B4,B7:B8)']
+  for (const row of [5, 7]) {
+    const app = appWithRows('Item|Amt', 'A|=SUM(B3:B3)', 'a|1', 'B|=SUM(B5:B6)', 'b|2', 'c|2', ...costs)
+    app.selectRows(row - 1)
+    app.insertRows()
+    type(app, `A${row}`, 'new')
+    type(app, `B${row}`, '9')
+    const { said, act } = heard()
+    assert.equal(said, `The totals of this list don't include row ${row}.`)
+    act()
+    assert.deepEqual([inputsOf(app, 'B4'), app.sheet.getValue(9, 1)], [['=SUM(B5:B7)'], 21])
+  }
+})
+
 test('the name of a total below a list whose names are counted is none of them', t => {
   const heard = listen(t)
   for (const [name, number, said] of [
