@@ -46,6 +46,20 @@ test('a new pivot table comes to a sheet of its own, and one step takes it back'
   assert.equal(app.wb.sheets.length, 1)
 })
 
+test('the chart of a new report stands beside it, also where the window has yet to go there', () => {
+  for (const place of [
+    { r: 2, c: 25 },
+    { r: 80, c: 0 },
+  ]) {
+    const { app, pivot } = withPivot()
+    app.activateSheet(app.wb.sheets[1]!)
+    const fields = { rows: ['Region'], vals: [{ f: 'Sales' }] }
+    app.createPivot(pivot.src, { ...place, sheet: app.sheet }, { fields, chart: {} })
+    const { r, c } = app.sheet.charts[0]!.anchor
+    assert.ok(r >= place.r && r < place.r + 15 && c >= place.c && c < place.c + 15, `${r}, ${c}`)
+  }
+})
+
 test('changes and refreshes are steps; a record from before an undo still names its pivot table', () => {
   const { app, pivot } = withPivot()
   app.updatePivot(pivot, 'Filter', changed => {
