@@ -35,15 +35,13 @@ function pageOf(sheet: Sheet): Surroundings['page'] {
 export const placing = {
   /**
    * The place of a new drawing of a size that is about some cells; null for none. The window goes to another sheet
-   * afterwards, or to cells further right or down than it shows. The drawing is printed whole on a page of the sheet, or
-   * on one that is given.
+   * afterwards. It is printed whole on a page of the sheet, or on one that is given.
    */
   placeBeside(this: App, cells: Rect | null, w: number, h: number, on?: Sheet, page?: Surroundings['page']): Anchor {
     const sheet = on ?? this.sheet
     const shown = inSight(this)
     const there = { x: widthBefore(sheet, cells?.c1 ?? 0), y: heightBefore(sheet, cells?.r1 ?? 0) }
-    const isSeen = sheet === this.sheet && there.x < shown.x + shown.w && there.y < shown.y + shown.h
-    const sight = isSeen ? shown : { ...shown, ...there }
+    const sight = sheet === this.sheet ? shown : { ...shown, ...there }
     return placeBeside(sheet, cells, w, h, { sight, page: page ?? pageOf(sheet) })
   },
   /** Scrolls the least needed so that all of a drawing shows, or at least its beginning. */

@@ -97,10 +97,8 @@ function drawPivotChart(app: App, sheet: Sheet, pivot: Pivot, { type = 'column',
   return chart
 }
 
-/** Has the window go to a new pivot table and its chart; of a long one to its beginning. */
-function showPivot(app: App, { anchor, out }: Pivot, chart: Chart | undefined): void {
-  const { grid } = app
-  if (chart) app.showWhole(chart)
+/** Has the window go to a new pivot table; of a long one to its beginning. */
+function showPivot({ grid }: App, { anchor, out }: Pivot): void {
   if (out) grid.scrollIntoView(out.r2, out.c2)
   grid.scrollIntoView(anchor.r, anchor.c)
 }
@@ -292,17 +290,23 @@ const operations = {
       const { problem } = plan
       if (problem && problem.kind !== 'data' && problem.kind !== 'array') throw new Error(noRoomFor(pivot, problem))
       writePivot(plan)
-      return { sheet, pivot, drawn: chart && drawPivotChart(this, sheet, pivot, chart) }
+      return { sheet, pivot }
     })
     if (!made) return null
-    const { sheet, pivot, drawn } = made
+    const { sheet, pivot } = made
     this.activateSheet(sheet)
     this.selectCell(pivot.anchor.r, pivot.anchor.c)
     this.openPivotPane()
     this.refreshPivotTabs(true)
-    showPivot(this, pivot, drawn)
+    showPivot(this, pivot)
     tellUnseen(this, new Map([[pivot.id, []]]), [pivot])
-    if (drawn) this.selectChart(drawn.id)
+    if (chart) {
+      // It finds its place in sight, which is around the pivot table only now.
+      const first = this.undo.undos.at(-1)
+      this.addPivotChart(pivot, chart.type, chart)
+      this.undo.join(first)
+      showPivot(this, pivot)
+    }
     return pivot
   },
 

@@ -53,10 +53,16 @@ test('the chart of a new report stands beside it, also where the window has yet 
   ]) {
     const { app, pivot } = withPivot()
     app.activateSheet(app.wb.sheets[1]!)
+    app.grid.scrollIntoView = (top, left) => void (app.sheet.view = { top, left })
     const fields = { rows: ['Region'], vals: [{ f: 'Sales' }] }
+    const first = app.undo.undos.at(-1)
     app.createPivot(pivot.src, { ...place, sheet: app.sheet }, { fields, chart: {} })
     const { r, c } = app.sheet.charts[0]!.anchor
     assert.ok(r >= place.r && r < place.r + 15 && c >= place.c && c < place.c + 15, `${r}, ${c}`)
+    // One step takes back both, and what prepared them.
+    app.undo.join(first)
+    app.undo.undo()
+    assert.equal(app.undo.undos.length, 0)
   }
 })
 

@@ -281,8 +281,9 @@ export class UndoStack {
 
   /** Joins the newest step to an earlier one that only prepared it, if nothing else was done between them. */
   join(first: UndoStep | undefined): void {
-    const newest = this.undos.at(-1)
-    if (newest && first && this.undos.at(-2) === first) newest.isJoined = true
+    const i = this.undos.findLastIndex(({ isJoined }) => !isJoined)
+    const newest = this.undos[i]
+    if (newest && first && this.undos[i - 1] === first) newest.isJoined = true
   }
 
   /** Makes the newest step one with the step before it, which began the same change. */
