@@ -128,7 +128,8 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   const namesIn = (length: number): CategoryLabels =>
     unnamed
       ? NO_NAMES
-      : namesBelow(sketch, slots, length, mostDepth, length / Math.max(1, slots.count - Number(onEdges)))
+      : namesBelow(sketch, slots, length, mostDepth, length / Math.max(1, slots.count - Number(onEdges)), right)
+  let right = 0
   let width = Math.max(1, room.w - 40)
   let names = namesIn(width)
   let scale = scaleOf(values, room.h - names.depth - outer - LINE / 2, CLOSEST)
@@ -136,7 +137,6 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   let secondScale: Scale | null = null
   let secondTexts: readonly string[] = []
   let left = 0
-  let right = 0
   /** How far the first and the last name reach beyond the plot where points stand on its edges. */
   const overEdge = { 0: 0, [-1]: onEdges ? PADDING : 0 }
   // The names' room depends on the numbers' width, and the numbers on the height that the names leave.
@@ -156,7 +156,11 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     }
     const slanted = Math.min(names.before - PADDING / 2, room.w * MOST_BEFORE)
     left = Math.max(overEdge[0], slanted, texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0)
-    right = Math.max(overEdge[-1], secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : 0)
+    right = Math.max(
+      overEdge[-1],
+      names.after ?? 0,
+      secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : 0,
+    )
     width = Math.max(1, room.w - left - right)
     names = namesIn(width)
   }

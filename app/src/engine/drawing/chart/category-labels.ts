@@ -46,6 +46,8 @@ export interface CategoryLabels {
   readonly depth: number
   /** Room that slanted names need at the left of the axis. */
   readonly before: number
+  /** Room that the last name needs at its right. */
+  readonly after?: number
 }
 
 const every = (count: number, step: number): number[] =>
@@ -62,22 +64,24 @@ function areApart(names: readonly (readonly string[])[], each: number, sketch: S
   return widths.every((width, i) => width <= each + BEYOND && ((widths[i - 1] ?? 0) + width + apart) / 2 <= each)
 }
 
-/** Level names at every n-th place, or where a calendar has them. */
-function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
+/** Level names at every n-th place, or where a calendar has them. The last one is left out when it has no room. */
+function thinned(sketch: Sketch, slots: Slots, width: number, free: number): CategoryLabels {
   const { count } = slots
   const each = width / count
   const sample = every(count, Math.max(1, Math.floor(count / 40))).map(slot => slots.text(slot))
   const most = Math.min(widest(sample, sketch), width / 3)
   const fits = Math.max(1, Math.floor(width / (most + APART)))
   const chosen = slots.named(fits) ?? every(count, Math.max(1, Math.ceil((most + APART) / each)))
-  // The last name may be longer than any other, and has little room beyond its place.
-  const labels = chosen
-    .map(slot => {
-      const room = Math.min(most + APART - 2, 2 * ((slot + 0.5) * each + BEFORE))
-      return { slot, lines: [fitted(slots.text(slot), TEXT, room, sketch.measure)] }
-    })
-    .filter(({ slot, lines }) => (slot + 0.5) * each + sketch.measure(lines[0]!, TEXT) / 2 <= width + BEYOND)
-  return { labels, size: TEXT, turn: 0, depth: LINE + OFF_AXIS, before: 0 }
+  const labels = chosen.map(slot => {
+    const room = Math.min(most + APART - 2, 2 * ((slot + 0.5) * each + BEFORE))
+    return { slot, lines: [fitted(slots.text(slot), TEXT, room, sketch.measure)] }
+  })
+  const last = labels.at(-1)
+  const beyond = last ? (last.slot + 0.5) * each + widest(last.lines, sketch) / 2 - width - BEYOND : 0
+  // One pixel more, as the places come closer together when the axis gets shorter.
+  const after = beyond > 0 ? beyond + 1 : 0
+  const shown = beyond > free ? labels.slice(0, -1) : labels
+  return { labels: shown, size: TEXT, turn: 0, depth: LINE + OFF_AXIS, before: 0, after }
 }
 
 /** Level names in as many lines as they need; null when there is no room for them. */
@@ -149,7 +153,7 @@ function turnedNames(sketch: Sketch, { levels }: Slots, texts: readonly string[]
 
 /**
  * The names under an axis of a given length, which may take a given height off the plot (both in pixels). `each` is the
- * distance of their places.
+ * distance of their places, `free` the room after the axis.
  */
 export function namesBelow(
   sketch: Sketch,
@@ -157,13 +161,14 @@ export function namesBelow(
   width: number,
   most: number,
   each = width / slots.count,
+  free = 0,
 ): CategoryLabels {
   const { count } = slots
-  if (count > MOST_MEASURED) return thinned(sketch, slots, width)
+  if (count > MOST_MEASURED) return thinned(sketch, slots, width, free)
   const texts = every(count, 1).map(slot => slots.text(slot))
   const level = levelNames(sketch, texts, each, TEXT, slots.isCounted ? LINE : most)
   if (level) return level
-  if (slots.isCounted) return thinned(sketch, slots, width)
+  if (slots.isCounted) return thinned(sketch, slots, width, free)
   return (
     levelNames(sketch, texts, each, SMALL, most) ??
     levelNames(sketch, texts, each, SMALLEST, most) ??
