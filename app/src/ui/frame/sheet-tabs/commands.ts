@@ -14,7 +14,7 @@ const LAST_SHEET_HIDES = `${LAST_VISIBLE} To hide, delete, or move the selected 
 
 export const visibleSheets = (app: App): Sheet[] => app.wb.sheets.filter(sheet => !sheet.hidden)
 
-/** Changes one sheet's own settings as one step, which is repeated on the sheet that is active then. */
+/** Changes the own settings of a sheet, and of all grouped with it, as one step; it is repeated on the sheet active then. */
 function change(
   app: App,
   label: string,
@@ -22,11 +22,15 @@ function change(
   how: (sheet: Sheet) => void,
   repeat = (): void => change(app, label, app.sheet, how),
 ): void {
+  const sheets = meant(app, sheet)
   const apply = (): void => {
-    const current = app.wb.sheetByUid(sheet.uid)
-    if (current) how(current)
+    for (const { uid } of sheets) {
+      const current = app.wb.sheetByUid(uid)
+      if (current) how(current)
+    }
   }
-  app.act(label, { ...besideCells(sheet), changes: SHEETS.changes }, apply, repeat)
+  const scope = sheets.length > 1 ? SHEETS : { ...besideCells(sheet), changes: SHEETS.changes }
+  app.act(label, scope, apply, repeat)
 }
 
 /** The sheets that a command for one means: all that are grouped with it. */
@@ -133,9 +137,11 @@ const operations = {
     )
     if (copied) this.activateSheet(copied)
   },
+  /** Hides a sheet, or all that are grouped with it. */
   hideSheet(this: App, sheet: Sheet): void {
     if (this.structureLocked()) return
-    if (visibleSheets(this).length <= 1) {
+    const sheets = meant(this, sheet)
+    if (visibleSheets(this).every(other => sheets.includes(other))) {
       void this.dialogs.alert(LAST_SHEET_HIDES)
       return
     }

@@ -68,3 +68,28 @@ test('grouped sheets are duplicated together, in one step; one goes on where one
   app.doUndo()
   assert.equal(names(app), 'Report,Sales,Rates')
 })
+
+test('grouped sheets are coloured and hidden together, but never all of them', () => {
+  const app = headlessApp()
+  while (app.wb.sheets.length < 4) app.wb.addSheet()
+  const { sheets } = app.wb
+  app.setGroup([sheets[0]!.uid, sheets[1]!.uid])
+  app.setTabColor(sheets[1]!, '#ff0000')
+  app.hideSheet(sheets[0]!)
+  assert.deepEqual(
+    sheets.map(({ tabColor, hidden }) => [tabColor, hidden]),
+    [
+      ['#ff0000', true],
+      ['#ff0000', true],
+      [null, false],
+      [null, false],
+    ],
+  )
+  assert.equal(app.sheet, sheets[2])
+  app.selectAllSheets()
+  app.hideSheet(app.sheet)
+  assert.equal(app.sheet.hidden, false)
+  app.doUndo()
+  app.doUndo()
+  assert.ok(app.wb.sheets.every(({ tabColor, hidden }) => !tabColor && !hidden))
+})
