@@ -1,4 +1,5 @@
 // What other sheets read of some sheets: it shows nothing, or the wrong thing, once those are gone.
+import { isSameName } from '../../core/letter-case.ts'
 import { counted } from '../../core/texts.ts'
 import { deleteSheetInAst, someNode } from '../../parser/index.ts'
 import type { Node, SheetRef } from '../../types.ts'
@@ -44,9 +45,21 @@ export function countReaders(sheets: readonly Sheet[]): string[] {
   const others = wb.sheets.filter(({ uid }) => !uids.has(uid))
   const isThere = (ref: SheetRef | null | undefined): boolean => typeof ref?.s === 'number' && uids.has(ref.s)
   const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
+  // Fields of the data model are called like Sales[Amount].
+  const isOfTable = (field: string): boolean => isTable(field.slice(0, field.indexOf('[')))
   const pivots = others.flatMap(({ pivots }) =>
-    pivots.filter(({ src }) => isTable(src.table) || (src.s !== undefined && uids.has(src.s))),
+    pivots.filter(({ src, rows, cols, filters, vals }) =>
+      src.model
+        ? [...rows, ...cols, ...filters, ...vals.map(({ f }) => f)].some(isOfTable)
+        : isTable(src.table) || (src.s !== undefined && uids.has(src.s)),
+    ),
   )
+  const sparklines = others.flatMap(({ sparklines }) => sparklines.filter(({ src }) => isThere(src)))
+  const queries = wb.queries.filter(({ source, load }) => {
+    const item = source.kind === 'table' ? source.item : undefined
+    if (!item || (load?.to === 'table' && isTable(load.table))) return false
+    return 'table' in item ? isTable(item.table) : sheets.some(({ name }) => isSameName(name, item.sheet))
+  })
   const rules = others.flatMap(sheet =>
     sheet.validations.filter(rule => isAmong(sheet, visit => mapValidationFormulas(rule, visit))),
   )
@@ -57,14 +70,16 @@ export function countReaders(sheets: readonly Sheet[]): string[] {
   const controls = others.flatMap(sheet =>
     sheet.objects.filter(object => isAmong(sheet, visit => mapObjectCells([object], visit))),
   )
-  const counts: readonly [count: number, what: string][] = [
+  const counts: readonly [count: number, one: string, several?: string][] = [
     [formulas, 'formula'],
     [charts.length, 'chart'],
     [pivots.length, 'PivotTable'],
+    [sparklines.length, 'sparkline'],
+    [queries.length, 'query', 'queries'],
     [lists.length, 'drop-down list'],
     [rules.length - lists.length, 'validation rule'],
     [formats.length, 'conditional format'],
     [controls.length, 'control'],
   ]
-  return counts.flatMap(([count, what]) => (count > 0 ? [counted(count, what)] : []))
+  return counts.flatMap(([count, one, several]) => (count > 0 ? [counted(count, one, several)] : []))
 }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { ensureModel } from '../../../engine/workbook/model-record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 
@@ -28,6 +29,10 @@ function report(): App {
   app.createPivot(src, { r: 9, c: 4, sheet: app.sheet }, { fields: { rows: ['Month'], vals: [{ f: 'Sum' }] } })
   const val = { r1: 1, c1: 1, r2: 2, c2: 1, s: sales.uid }
   app.sheet.charts.push({ ...CHART, series: [{ val }] })
+  app.sheet.sparklines.push({ r: 0, c: 3, src: val })
+  wb.queries.push({ id: 'q', name: 'Q', source: { kind: 'table', item: { table: 'Table1' } }, steps: [], load: null })
+  ensureModel(wb).tables.push('Table1')
+  app.createPivot({ model: true }, { r: 19, c: 4, sheet: app.sheet }, { fields: { rows: ['Table1[Month]'] } })
   return app
 }
 const CHART = { id: 'c', type: 'column', w: 99, h: 99, anchor: { r: 0, c: 6, dx: 0, dy: 0 } } as const
@@ -35,7 +40,10 @@ const names = ({ wb }: App): string => wb.sheets.map(({ name }) => name).join()
 
 test('before sheets are deleted their user hears what needs them', async () => {
   const cases: [doomed: string[], told: RegExp][] = [
-    [['Sales'], /delete "Sales"\..*\n\nOther sheets need it for 2 formulas, 1 chart, and 1 PivotTable, /],
+    [
+      ['Sales'],
+      /delete "Sales"\..*\n\nOther sheets need it for 2 formulas, 1 chart, 2 PivotTables, 1 sparkline, and 1 query, /,
+    ],
     [['Rates'], /delete "Rates"\..*\n\nOther sheets need it for 1 formula and 1 drop-down list, /],
     [['Sales', 'Rates'], /delete "Sales" and "Rates"\..*\n\nOther sheets need them for 3 formulas, /],
     [['Report'], /delete "Report"\. Do you want to continue\?$/],
