@@ -78,8 +78,8 @@ function thinned(sketch: Sketch, slots: Slots, width: number, free: number): Cat
   })
   const last = labels.at(-1)
   const beyond = last ? (last.slot + 0.5) * each + widest(last.lines, sketch) / 2 - width - BEYOND : 0
-  // One pixel more, as the places come closer together when the axis gets shorter.
-  const after = beyond > 0 ? beyond + 1 : 0
+  // More than the name needs, so that it doesn't touch the edge of the chart.
+  const after = beyond > 0 ? beyond + BEYOND / 2 : 0
   const shown = beyond > free ? labels.slice(0, -1) : labels
   return { labels: shown, size: TEXT, turn: 0, depth: LINE + OFF_AXIS, before: 0, after }
 }
