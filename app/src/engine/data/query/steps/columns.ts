@@ -37,14 +37,14 @@ export function promote(table: QueryTable): QueryTable {
     let name = base
     for (let n = 1; taken.has(name); n++) name = `${base}_${n}`
     taken.add(name)
-    return { ...writtenLike(table.cols[c]!), name, type }
+    return { ...writtenLike([table.cols[c]!]), name, type }
   })
   return { cols, rows }
 }
 
 export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
   cols: numberedColumns(cols.length).map((col, c) => ({
-    ...writtenLike(cols[c]!),
+    ...writtenLike([cols[c]!]),
     ...col,
     type: typeAmong(cols[c]!.type),
   })),
@@ -140,7 +140,7 @@ export function* changeType(
   const changes: [c: number, change: (value: CellValue) => CellValue][] = []
   const retype = (c: number, type: ColumnType, change: (value: CellValue) => CellValue): void => {
     const { name, type: old } = cols[c]!
-    cols[c] = { ...writtenLike(cols[c]!), name, type }
+    cols[c] = { ...writtenLike([cols[c]!]), name, type }
     const show = type === 'text' && isMoment(old) ? shower(old) : null
     changes.push([c, value => (show && typeof value === 'number' ? show(value) : change(value))])
   }
@@ -206,7 +206,7 @@ export function rename(table: QueryTable, { cols: names }: StepOf<'rename'>): Qu
 export function* duplicate(table: QueryTable, { col, as }: StepOf<'duplicate'>): Work<QueryTable> {
   const c = placeOf(table, col)
   const name = uniqueName(table.cols, as || `Copy of ${col}`)
-  return yield* addColumn(table, { ...writtenLike(table.cols[c]!), name, type: table.cols[c]!.type }, row => row[c]!)
+  return yield* addColumn(table, { ...writtenLike([table.cols[c]!]), name, type: table.cols[c]!.type }, row => row[c]!)
 }
 
 export function* index(table: QueryTable, { start = 1, step = 1, as }: StepOf<'index'>): Work<QueryTable> {
@@ -236,8 +236,9 @@ export function* transpose({ cols, rows }: QueryTable): Work<QueryTable> {
     types.push(typeTogether(own, numbers))
     for (let c = 0; c < turned.length; c++) turned[c]!.push(row[c]!)
   })
+  const written = writtenLike(cols)
   return {
-    cols: numberedColumns(rows.length).map((col, r) => ({ ...writtenLike(...cols), ...col, type: types[r]! })),
+    cols: numberedColumns(rows.length).map((col, r) => ({ ...written, ...col, type: types[r]! })),
     rows: turned,
   }
 }

@@ -94,7 +94,7 @@ function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
     // Without values, a type says nothing.
     if (type === col.type || isEmpty(below, place)) return
     const common = isEmpty(table, c) ? col.type : commonType(type, col.type)
-    cols[c] = { ...writtenLike(cols[c]!), name, type: common }
+    cols[c] = { ...writtenLike([cols[c]!]), name, type: common }
     if (common !== 'any') return
     if (isMoment(type)) ours.push([c, amongOthers(type)])
     if (isMoment(col.type)) theirs.push([place, amongOthers(col.type)])
@@ -105,7 +105,7 @@ function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
         [below, place],
       ])
     if (!read) return
-    cols[c] = { ...writtenLike(cols[c]!), name, type: 'text' }
+    cols[c] = { ...writtenLike([cols[c]!]), name, type: 'text' }
     ours.push([c, read])
     theirs.push([place, read])
   })
@@ -156,7 +156,7 @@ function broughtColumns(
     let free = base
     for (let n = 1; taken.has(free); n++) free = `${base}.${n}`
     taken.add(free)
-    return { ...writtenLike(other.cols[c]!), name: free, type }
+    return { ...writtenLike([other.cols[c]!]), name: free, type }
   })
 }
 

@@ -192,7 +192,7 @@ function* turned(
     // A wide table gives very many.
     checkMemory(rows.length, before.length + 2)
   })
-  const written = writtenLike(...gone.map(c => cols[c]!))
+  const written = writtenLike(gone.map(c => cols[c]!))
   const made: QueryColumn[] = [
     { ...written, name: attr, type: 'text' },
     { ...written, name: value, type: types.size === 1 ? type : 'any' },

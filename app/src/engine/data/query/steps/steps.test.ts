@@ -468,3 +468,9 @@ test('many rows stay in order where they are equal', () => {
     ),
   )
 })
+
+test('a long list that was turned turns back', () => {
+  const rows = Array.from({ length: 150_000 }, (_, r) => [r, r % 7])
+  const list = { ...tableOf(['Column1', 'Column2']), rows }
+  assert.deepEqual(run(run(list, { type: 'transpose' }), { type: 'transpose' }).rows, rows)
+})

@@ -80,7 +80,7 @@ export function* mapColumns(
 }
 
 /** What a column that is made of others has in common with them: how numbers are written in its texts. */
-export const writtenLike = (...cols: readonly QueryColumn[]): Pick<QueryColumn, 'hasCommas' | 'hasPoints'> => ({
+export const writtenLike = (cols: readonly QueryColumn[]): Pick<QueryColumn, 'hasCommas' | 'hasPoints'> => ({
   ...(cols.some(({ hasCommas }) => hasCommas) && { hasCommas: true }),
   ...(cols.some(({ hasPoints }) => hasPoints) && { hasPoints: true }),
 })

@@ -114,7 +114,7 @@ export function* split(table: QueryTable, step: StepOf<'split'>): Work<QueryTabl
   const made: QueryColumn[] = []
   for (let i = 1; i <= count; i++) {
     const name = uniqueName([...others, ...made], `${col}.${i}`)
-    made.push({ ...writtenLike(column), name, type: 'text', isCut: true })
+    made.push({ ...writtenLike([column]), name, type: 'text', isCut: true })
   }
   const rows = yield* mapRows(table.rows, (row, r) => {
     const cells = parts[r]!
