@@ -140,6 +140,18 @@ for (const [what, open] of KINDS) {
   })
 }
 
+test('what is typed while a part of the program still loads is asked about when the window closes', async () => {
+  const page = await typing(async () => {})
+  await page.keyboard.press('Escape')
+  const slow = await page.context().newCDPSession(page)
+  await slow.send('Emulation.setCPUThrottlingRate', { rate: 10 })
+  await page.evaluate(() => void app.openVbe())
+  await page.keyboard.type('first')
+  await page.evaluate(() => void app.requestClose())
+  await page.getByText('Want to save your changes').waitFor()
+  await page.context().close()
+})
+
 test('recovered work goes on with the edit of a cell that was open, above what the cell held', async () => {
   const page = await typing(page => page.evaluate(() => app.selectCell(2, 1)))
   const opened = await page.evaluate(async () => {

@@ -85,6 +85,17 @@ export function doAfterKeptKeys(step: () => void): void {
   kept.push(step)
 }
 
+/**
+ * Resolves once the keys that wait for a part of the program have been pressed, or after some milliseconds. Keys behind a
+ * message or a cover may have to wait for long: it resolves at once.
+ */
+export const keptKeysPressed = (longest: number): Promise<void> =>
+  new Promise(resolve => {
+    if (!areKeysKept() || messages > 0 || isCovered()) return resolve()
+    doAfterKeptKeys(resolve)
+    setTimeout(resolve, longest)
+  })
+
 const mayPress = (): boolean => !isAwaited(keyOf(kept[0])) && messages === 0 && !isCovered()
 
 /** Presses the keys that were kept again, once nothing holds them back. */

@@ -3,6 +3,7 @@
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { keptKeysPressed } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { installUpdating } from '../updates/index.ts'
@@ -25,6 +26,9 @@ const BAR = 'recovered'
 
 /** Copies made between the regular ones take at most one part in this many of the window's time. */
 const REST = 20
+
+/** Milliseconds that closing waits at most for keys which were pressed while a part of the program loads. */
+const KEYS_COME = 5000
 
 /** A time that no file has. */
 const NEVER = -1
@@ -162,6 +166,7 @@ const operations = {
     // A file dialog that is open makes room for the question.
     void this.api.endDialog?.()
     try {
+      await keptKeysPressed(KEYS_COME)
       if (!(await mayLeaveDialog(this)) || !(await this.readyToLeave())) return
       // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.
       while (this.dirty) {
