@@ -4,6 +4,7 @@ import { counted } from '../../core/texts.ts'
 import { deleteSheetInAst, someNode } from '../../parser/index.ts'
 import type { Node, SheetRef } from '../../types.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
+import type { PivotValue } from '../../workbook/pivot-records.ts'
 import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -47,10 +48,12 @@ export function countReaders(sheets: readonly Sheet[]): string[] {
   const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
   // Fields of the data model are called like Sales[Amount].
   const isOfTable = (field: string): boolean => isTable(field.slice(0, field.indexOf('[')))
+  const isSummed = ({ f, measure }: PivotValue): boolean =>
+    measure ? isTable(wb.model?.measures.find(({ name }) => isSameName(name, f))?.table) : isOfTable(f)
   const pivots = others.flatMap(({ pivots }) =>
     pivots.filter(({ src, rows, cols, filters, vals }) =>
       src.model
-        ? [...rows, ...cols, ...filters, ...vals.map(({ f }) => f)].some(isOfTable)
+        ? [...rows, ...cols, ...filters].some(isOfTable) || vals.some(isSummed)
         : isTable(src.table) || (src.s !== undefined && uids.has(src.s)),
     ),
   )

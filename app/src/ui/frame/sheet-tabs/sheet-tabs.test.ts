@@ -31,8 +31,12 @@ function report(): App {
   app.sheet.charts.push({ ...CHART, series: [{ val }] })
   app.sheet.sparklines.push({ r: 0, c: 3, src: val })
   wb.queries.push({ id: 'q', name: 'Q', source: { kind: 'table', item: { table: 'Table1' } }, steps: [], load: null })
-  ensureModel(wb).tables.push('Table1')
-  app.createPivot({ model: true }, { r: 19, c: 4, sheet: app.sheet }, { fields: { rows: ['Table1[Month]'] } })
+  const model = ensureModel(wb)
+  model.tables.push('Table1')
+  model.measures.push({ name: 'Total', table: 'Table1', expr: 'SUM(Table1[Sum])', fmt: '' })
+  for (const [i, fields] of [{ rows: ['Table1[Month]'] }, { vals: [{ f: 'Total', measure: true }] }].entries()) {
+    app.createPivot({ model: true }, { r: 19, c: 4 + 9 * i, sheet: app.sheet }, { fields })
+  }
   return app
 }
 const CHART = { id: 'c', type: 'column', w: 99, h: 99, anchor: { r: 0, c: 6, dx: 0, dy: 0 } } as const
@@ -42,7 +46,7 @@ test('before sheets are deleted their user hears what needs them', async () => {
   const cases: [doomed: string[], told: RegExp][] = [
     [
       ['Sales'],
-      /delete "Sales"\..*\n\nOther sheets need it for 2 formulas, 1 chart, 2 PivotTables, 1 sparkline, and 1 query, /,
+      /delete "Sales"\..*\n\nOther sheets need it for 2 formulas, 1 chart, 3 PivotTables, 1 sparkline, and 1 query, /,
     ],
     [['Rates'], /delete "Rates"\..*\n\nOther sheets need it for 1 formula and 1 drop-down list, /],
     [['Sales', 'Rates'], /delete "Sales" and "Rates"\..*\n\nOther sheets need them for 3 formulas, /],
