@@ -12,6 +12,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOwnDay } from './own-values.ts'
 import {
+  ALL_COLUMNS,
   asIn,
   beyondBlank,
   goesOnFrom,
@@ -22,6 +23,7 @@ import {
   type Known,
   knownAt,
   MOST_PASSED,
+  readsOthers,
   refsOf,
   rowRead,
   writeFormula,
@@ -106,18 +108,30 @@ export const areasOfPassing = (records: readonly PassingRecord[]): Rect[] =>
   )
 
 /**
+ * Whether a new record is a copy of the one with which a balance begins: it reads its own row alone, as that one does
+ * before all that go on from one another up to a source.
+ */
+function isCopyOfFirst(sheet: Sheet, copy: Known, usual: Known, source: number, c: number): boolean {
+  if (readsOthers(copy, ALL_COLUMNS)) return false
+  let first = source
+  while (isRepeated(sheet, usual, first, c)) first--
+  return isRepeated(sheet, copy, first, c)
+}
+
+/**
  * What a formula that passes over new rows says once it goes on from them, and where it went on from; null when the
- * rows around it don't say the same. The new row may have a copy of it, which passes over one, too, or an entry.
+ * rows around it don't say the same. The new row may have a copy of it, which passes over one, too, or of the first
+ * record, or an entry.
  */
 function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; source: number } | null {
   const [own, above] = [knownAt(sheet, r, c), knownAt(sheet, r - 1, c)]
   if (!own) return null
-  const isCopied = above !== null && isAlike(own, above)
   for (const source of sources) {
     const usual = linked(own, source)
     const others = [r + 1, source].filter(row => isRepeated(sheet, usual, row, c)).length
     const isOfList = others > 0 || goesOnSurely(sheet, own, source, c)
-    if (isOfList && (isCopied || !above || isAlike(usual, above))) return { usual, source }
+    const isUsual = !above || [own, usual].some(one => isAlike(one, above))
+    if (isOfList && (isUsual || isCopyOfFirst(sheet, above, usual, source, c))) return { usual, source }
   }
   return null
 }
@@ -136,7 +150,13 @@ export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): vo
       const { usual, source } = now!
       const write = (row: number): void => writeFormula(sheet, row, c, asIn(usual, row))
       const own = knownAt(sheet, r, c)!
-      for (const row of numbersFrom(Math.max(source + 1, from), r - 1)) if (isRepeated(sheet, own, row, c)) write(row)
+      const isCopied = (row: number): boolean => {
+        const copy = knownAt(sheet, row, c)
+        return copy !== null && (isAlike(own, copy) || isCopyOfFirst(sheet, copy, usual, source, c))
+      }
+      numbersFrom(Math.max(source + 1, from), r - 1)
+        .filter(isCopied)
+        .forEach(write)
       if (readsFilled(sheet, usual.tree, r - 1)) write(r)
     }
   }

@@ -527,7 +527,7 @@ test('the second of only two records begins the list when the first one is delet
   }
 })
 
-test('a balance goes on from a record between the last two, typed or copied from the one below, also of only two', async () => {
+test('a balance goes on from a record between the last two, typed or copied from the first or the one below, also of only two', async () => {
   const record = (r: number): string => `x|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}`
   const type =
     (options: CommitOptions) =>
@@ -542,6 +542,7 @@ test('a balance goes on from a record between the last two, typed or copied from
     // Ctrl+Enter.
     type({ fillSelection: true }),
     (app, r) => copyTo(app, `A${r + 1}:C${r + 1}`, `A${r}`),
+    (app, r) => copyTo(app, 'A2:C2', `A${r}`),
   ]
   for (const last of [3, 4, 6]) {
     for (const add of ways) {
