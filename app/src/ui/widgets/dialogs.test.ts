@@ -53,6 +53,17 @@ test('dialogs are answered by keyboard, and nothing behind them hears it', async
   assert.equal(await page.locator('body.heard').count(), 0)
 })
 
+test('Ctrl+A in a message selects its text alone', async () => {
+  const page = await openPage()
+  await ask(page, () => app.dialogs.alert('Nothing was found.'))
+  await page.keyboard.press('Control+a')
+  const selected = await page.evaluate(() => {
+    const { anchorNode, focusNode } = getSelection()!
+    return [String(getSelection()), [anchorNode, focusNode].every(node => node?.textContent === 'Nothing was found.')]
+  })
+  assert.deepEqual(selected, ['Nothing was found.', true])
+})
+
 test('people who are quicker than the dialog write in its first field, or in the one they chose', async () => {
   const page = await openPage()
   const replaced = await page.evaluate(() => {

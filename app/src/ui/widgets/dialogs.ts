@@ -204,6 +204,11 @@ function takeKey(event: KeyboardEvent, { box, footer, keys, close }: OpenDialog)
   if (event.key === 'Tab') keepTabInside(event, box)
   if (event.ctrlKey && event.key.startsWith('Page')) stepPane(box, event.key === 'PageDown' ? 1 : -1)
   const at = document.activeElement
+  if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a' && !at?.matches(FIELDS)) {
+    // Where nothing is typed, the browser would select the window behind, too.
+    event.preventDefault()
+    for (const text of $$('.dialogMessage', box)) getSelection()?.selectAllChildren(text)
+  }
   // In a box of several lines Enter begins a new one; with Ctrl it ends the text.
   const typing = at instanceof HTMLTextAreaElement ? !event.ctrlKey : at instanceof HTMLButtonElement
   const primary = $$('.primary', footer)[0]
