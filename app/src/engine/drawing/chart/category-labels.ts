@@ -70,7 +70,8 @@ function thinned(sketch: Sketch, slots: Slots, width: number, free: number): Cat
   const each = width / count
   const sample = every(count, Math.max(1, Math.floor(count / 40))).map(slot => slots.text(slot))
   const most = Math.min(widest(sample, sketch), width / 3)
-  const fits = Math.max(1, Math.floor(width / (most + APART)))
+  // Half of the last name may stand behind the axis.
+  const fits = Math.max(1, Math.floor((width + Math.min(free, most / 2)) / (most + APART)))
   const chosen = slots.named(fits) ?? every(count, Math.max(1, Math.ceil((most + APART) / each)))
   const labels = chosen.map(slot => {
     const room = Math.min(most + APART - 2, 2 * ((slot + 0.5) * each + BEFORE))

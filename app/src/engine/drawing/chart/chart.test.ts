@@ -251,8 +251,8 @@ test('a chart by months or years names its first date, whatever the day', () => 
 })
 
 test('a line by weeks names its last date', () => {
-  for (const weeks of [3, 6, 7]) {
-    const days = ['1/3', '1/10', '1/17', '1/24', '1/31', '2/7', '2/14'].slice(0, weeks)
+  for (const weeks of [3, 6, 8]) {
+    const days = ['1/3', '1/10', '1/17', '1/24', '1/31', '2/7', '2/14', '2/21'].slice(0, weeks)
     const { sheet, rect } = sheetWith('Day|Weight', ...days.map((day, i) => `${day}/2027|${2 + i}`))
     const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'line', 'markers')))
     assert.ok(texts.includes(`${days.at(-1)}/2027`), `${weeks} weeks: ${texts}`)
