@@ -99,6 +99,15 @@ test('a total that counts hidden rows, too, is told once', t => {
       '||=AGGREGATE(9,0,C2:C5)',
       ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).'],
     ],
+    // Who mends the first one only would print the others as they are.
+    [
+      '|=COUNTA(B2:B5)|=SUM(C2:C5)',
+      ['B6 and C6 also count the rows that are hidden. For those that show, write formulas like =SUBTOTAL(3,B2:B5).'],
+    ],
+    [
+      '|=SUBTOTAL(3,B2:B5)|=SUM(C2:C5)',
+      ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).'],
+    ],
     ['||=SUBTOTAL(9,C2:C5)', []],
     ['||=SUM(C2:C3)', []],
     ['||=SUM(C2:C5)\n||=SUBTOTAL(9,C2:C5)', []],

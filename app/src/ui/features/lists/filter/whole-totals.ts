@@ -14,6 +14,8 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 const BELOW = 2
 /** Rows below it in which people go on calculating with them: a tax, and the sum with it. */
 const FOOTER = 6
+/** Totals that are named one by one. */
+const MOST_NAMED = 5
 
 /**
  * Whether a total is meant to count all records of a list: another one beside it counts those that show, or the
@@ -41,8 +43,8 @@ function summingUp(f: Node | null | undefined): { number: number; args: readonly
   return { number: subtotalNumber(f.name), args: f.args }
 }
 
-/** Says that a total below a filtered list counts its hidden rows, too; null when none does. */
-export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint | null {
+/** Each total below a filtered list that counts its hidden rows, too, with the formula for those that show. */
+function* wholeTotals(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Generator<{ cell: string; instead: string }> {
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
     for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
       const { number, args } = summingUp(sheet.getCell(r, c)?.f)
@@ -50,9 +52,20 @@ export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint |
       if (number === 0 || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
       if (isMeantWhole(sheet, { r1, c1, r2, c2 }, r, c)) continue
-      const text = `${addr(r, c)} also counts the rows that are hidden. For those that show, write =SUBTOTAL(${number},${print(range)}).`
-      return { kind: `wholeTotal ${sheet.uid} ${addr(r, c)}`, text }
+      yield { cell: addr(r, c), instead: `=SUBTOTAL(${number},${print(range)})` }
     }
   }
-  return null
+}
+
+/** Says which totals below a filtered list count its hidden rows, too; null when none does. */
+export function wholeTotal(sheet: Sheet, list: Rect): TypingHint | null {
+  const totals = [...wholeTotals(sheet, list)]
+  const [first] = totals
+  if (!first) return null
+  const names = totals.slice(0, MOST_NAMED).map(({ cell }) => cell)
+  if (totals.length > MOST_NAMED) names.push(`${totals.length - MOST_NAMED} more`)
+  const cells = new Intl.ListFormat('en').format(names)
+  const [count, write] = totals.length > 1 ? ['count', 'write formulas like'] : ['counts', 'write']
+  const text = `${cells} also ${count} the rows that are hidden. For those that show, ${write} ${first.instead}.`
+  return { kind: `wholeTotal ${sheet.uid} ${cells}`, text }
 }
