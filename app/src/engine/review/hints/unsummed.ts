@@ -67,8 +67,10 @@ function takenBefore({ sheet, r }: Cell, total: Node | null, cells: Columns): Co
   return sheet.iterValues(around).some(([, , v]) => v === value) ? counted : null
 }
 
-const sayColumns = ({ c }: Cell, { c1, c2 }: Columns): string =>
-  `The totals in column ${colToName(c)} don't include ${nameOfColumns(c1, c2)}.`
+function sayColumns(totals: readonly Cell[], { c1, c2 }: Columns): string {
+  const names = new Intl.ListFormat('en').format(totals.map(({ c }) => colToName(c)))
+  return `The totals in ${totals.length > 1 ? 'columns' : 'column'} ${names} don't include ${nameOfColumns(c1, c2)}.`
+}
 
 /** Whether a formula reads a cell of its own row, alone or with others there: it is accounted for. */
 const readsInRow = (formula: Cell, c: number): boolean =>
@@ -97,7 +99,9 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
     const { r } = total
     const others = cellsIn(sheet, { r1: r, c1: c2 + 2, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
     if (others.some(other => readsInRow(other, c2)) || isLeftOutAbove(total, cells)) continue
-    return sayColumns(total, { c1: taken.c2 + 1, c2 })
+    // An average beside the sum leaves them out as well.
+    const alike = others.filter(other => takenBefore(other, other.f, cells)?.c2 === taken.c2)
+    return sayColumns([total, ...alike], { c1: taken.c2 + 1, c2 })
   }
   return null
 }
@@ -123,7 +127,7 @@ function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
       if (!list || (r > r2 && list.r1 !== r2)) return null
       const added = { c1: taken.c2 + 1, c2: cells.c2 }
       const end = endOfSeries(sheet, list, taken.c1, added)
-      if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) return sayColumns(total, { ...added, c2: end })
+      if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) return sayColumns([total], { ...added, c2: end })
     }
   }
   return null

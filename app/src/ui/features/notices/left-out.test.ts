@@ -57,6 +57,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Hours are headings where a text names the totals beside them.
     [['Day|10|12||Sum', 'Mon|5|6||=SUM(B2:C2)', 'Tue|7|8||=SUM(B3:C3)', '|=SUM(B2:B3)'], 'D1', '14', null],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
+    [['1|2||=SUM(A1:B1)|=AVERAGE(A1:B1)|=D1*2'], 'C1', '3', "The totals in columns D and E don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
     // A day and a percentage below amounts are none.
