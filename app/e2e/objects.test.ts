@@ -789,6 +789,14 @@ test('on pages, what is drawn lies and grows where the mouse is, and goes on whe
     assert.deepEqual(await objects(), [[580, 100, 120, 80]])
     await drag(on(second!, 60, 140), on(second!, 70, 140), on(second!, 100, 140))
     assert.deepEqual(await objects(), [[580, 100, 160, 80]])
+    // The page is scrolled, and the upper part of the rectangle with it.
+    await page.evaluate(() => {
+      app.grid.setTop(7)
+      app.grid.render()
+    })
+    const [left, top] = await page.evaluate(() => [app.grid.xOf(0) - 28, app.grid.yOf(0) - 20])
+    await drag(on([left!, top!], 600, 165), on([left!, top!], 590, 165), on([left!, top!], 500, 225))
+    assert.deepEqual(await objects(), [[480, 160, 160, 80]])
   } finally {
     await page.evaluate(() => app.setViewMode('normal'))
   }

@@ -64,8 +64,8 @@ function originOf(grid: Grid, pane: Pane | null): { x: number; y: number; left: 
   const { sheet, view } = grid
   const { c0, r0 } = pane ?? { c0: view.left, r0: view.top }
   return {
-    x: (pane ?? layout).colMap.get(c0)?.x ?? layout.hdrW,
-    y: (pane ?? layout).rowMap.get(r0)?.y ?? layout.hdrH,
+    x: (pane ?? layout).colMap.get(c0)?.x ?? pane?.x ?? layout.hdrW,
+    y: (pane ?? layout).rowMap.get(r0)?.y ?? pane?.y ?? layout.hdrH,
     left: widthBefore(sheet, c0),
     top: heightBefore(sheet, r0),
   }

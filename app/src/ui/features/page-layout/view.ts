@@ -79,8 +79,8 @@ function paneOf({ layout, z }: Grid, { rows: down, cols: across, cells }: ShownP
     h: down.used * z,
     rowMap: new Map(rows.map(row => [row.r, row])),
     colMap: new Map(cols.map(col => [col.c, col])),
-    r0: down.first,
-    c0: across.first,
+    r0: rows[0]?.r ?? down.first,
+    c0: cols[0]?.c ?? across.first,
   }
 }
 

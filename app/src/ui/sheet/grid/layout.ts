@@ -39,7 +39,7 @@ export interface Pane {
   h: number
   rowMap: Map<number, LayoutRow>
   colMap: Map<number, LayoutCol>
-  /** The row and column that start at its top-left corner. */
+  /** The first row and column that show in it. */
   r0: number
   c0: number
 }
