@@ -2,6 +2,7 @@
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
 // 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isFilled } from '../room.ts'
 import { countsOn, ListedColumns } from './columns.ts'
 import { CHEMICAL } from './kinds.ts'
 import { SECONDS } from './times.ts'
@@ -102,6 +103,15 @@ function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boole
 /** How laps such as 4:25.6 are shown, with their decimals. */
 const LAP_FORMAT = /^(?:mm|\[h\]:mm):ss(\.0+)$/
 
+/** The format of the nearest number above a cell: in its list, some may have no time, or DNF in place of one. */
+function formatAbove(sheet: Sheet, r: number, c: number): string | undefined {
+  for (let row = r - 1; row >= Math.max(0, r - ROWS_ABOVE); row--) {
+    if (typeof sheet.getValue(row, c) === 'number') return sheet.getStyle(row, c).numFmt
+    if (!isFilled(sheet, { r1: row, c1: Math.max(0, c - 1), r2: row, c2: c + 1 })) return undefined
+  }
+  return undefined
+}
+
 /**
  * An entry as it is meant below a lap such as 4:25.6, or in place of one: 4:31 are minutes there, and no hours, and 58.7
  * are seconds.
@@ -110,7 +120,7 @@ export function lapMeant(sheet: Sheet, r: number, c: number, entry: string): str
   const isSeconds = SECONDS.test(entry.trim())
   if (!isSeconds && !/^\d{1,4}:[0-5]\d$/.test(entry.trim())) return entry
   const { numFmt = 'General' } = sheet.getStyle(r, c)
-  const shown = numFmt === 'General' && r > 0 ? sheet.getStyle(r - 1, c).numFmt : numFmt
+  const shown = numFmt === 'General' ? formatAbove(sheet, r, c) : numFmt
   const [, decimals] = LAP_FORMAT.exec(shown ?? '') ?? []
   if (decimals === undefined) return entry
   return isSeconds ? `0:${entry.trim()}` : entry.trim() + decimals
@@ -119,7 +129,7 @@ export function lapMeant(sheet: Sheet, r: number, c: number, entry: string): str
 /** Has hours that were typed below times with seconds show theirs, too: 43:20 would look like minutes there. */
 export function showSeconds(sheet: Sheet, r: number, c: number): void {
   const { numFmt } = sheet.getStyle(r, c)
-  const above = r > 0 && sheet.getStyle(r - 1, c).numFmt
+  const above = formatAbove(sheet, r, c)
   const isBelowSeconds = above === 'h:mm:ss' || above === '[h]:mm:ss'
   if (isBelowSeconds && (numFmt === 'h:mm' || numFmt === '[h]:mm')) {
     sheet.wb.setStyle(sheet, r, c, { numFmt: `${numFmt}:ss` })

@@ -319,3 +319,13 @@ test('minutes that are typed below laps, or in place of one, are no hours, and s
   assert.deepEqual(seconds.map(Math.round), [267, 271, 4510, 268, 59])
   assert.deepEqual([sheet.getValue(0, 1), sheet.getValue(1, 1)], [271 / 1440, 58.7])
 })
+
+test('a lap is one below runners without a time, too, but not below another list', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const rows = ['Ann|1:02.40', 'Bob|DNF', 'Cid|', 'Dee|59.98', '|', 'kg|', 'Ann|58.70']
+  for (const [r, row] of rows.entries()) {
+    for (const [c, text] of row.split('|').entries()) if (text) app.commitEdit({ uid: sheet.uid, r, c }, text)
+  }
+  assert.deepEqual([sheet.getValue(3, 1), sheet.getValue(6, 1)], [59.98 / 86_400, 58.7])
+})
