@@ -106,14 +106,14 @@ class Top {
     return last >= r1 ? last : -1
   }
 
-  /** Whether the rows above one name each column: what is merged over several names none of them. */
-  private areNamedAbove(first: number): boolean {
+  /** How many columns the rows above one name: what is merged over several names none of them. */
+  private namedAbove(first: number): number {
     const { sheet, area, columns } = this
     const isName = (r: number, c: number): boolean => {
       const merged = sheet.mergeAt(r, c)
       return sheet.getValue(r, c) !== null && (!merged || merged.c1 === merged.c2)
     }
-    return columns.every(c => numbersFrom(area.r1, first - 1).some(r => isName(r, c)))
+    return columns.filter(c => numbersFrom(area.r1, first - 1).some(r => isName(r, c))).length
   }
 
   /**
@@ -247,8 +247,11 @@ class Top {
     const measure = this.lastMeasure()
     const top = Math.min(r2, Math.max(r1 - 1, measure, this.lastMerged()) + 1)
     const below = measure < 0 ? top : this.belowMeasures(top)
-    const isNamed = below > r1 && (measure >= 0 || this.areNamedAbove(below))
-    const header = isNamed ? below - 1 : this.headerFrom(below)
+    const [named, count] = [this.namedAbove(below), this.columns.length]
+    const isNamed = below > r1 && (measure >= 0 || named === count)
+    // A column that was added later may have no name.
+    const lastAbove = named * 2 > count ? below - 1 : null
+    const header = isNamed ? below - 1 : (this.headerFrom(below) ?? lastAbove)
     if (header === null) return { first: below, hasHeader: false, names: below }
     const names = this.lastOfNames(header)
     let first = names + 1

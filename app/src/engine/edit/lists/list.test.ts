@@ -126,6 +126,7 @@ test('headings above the records and totals below them are no records', () => {
     [['|Q1||Q2|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['|2026||2027|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['Name|Home|', '|Town|Street', 'Ann|Rome|Via 1', 'Bob|Oslo|Gate 2'], 1, 3, ['A1:A2', 'B1:C1']],
+    [['Name|Home||', '|Town|Street|', 'Ann|Rome|Via 1|5', 'Bob|Oslo|Gate 2|6'], 1, 3, ['A1:A2', 'B1:C1']],
     [['Roof|Nails|5', '|Tiles|7', 'Wall|Bricks|9'], 0, 2, ['A1:A2']],
     [['Staff|Jan||Feb|', '|Hours|Rate|Hours|Rate', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['*Last*|*First*|*Contact*|', '*Name*|*Name*|*Phone*|*Mail*', 'Ann|Lee|x|y', 'Bob|Ray|z|w'], 1, 3],
