@@ -1,7 +1,8 @@
 // What an entry has become in its cell where something else may have been meant: a date, a number, a share, or
 // data that a query will replace.
-import { CODE, isSameName, listedAmount, numberOfText } from '../../core/index.ts'
+import { addr, CODE, isSameName, listedAmount, numberOfText } from '../../core/index.ts'
 import { queryOfTable } from '../../data/query/references.ts'
+import { SECONDS } from '../../edit/entries/times.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
 import type { CellAt } from '../../workbook/selection.ts'
@@ -41,6 +42,17 @@ export function wholeShare(typed: string, value: number, sheet: Sheet, { r, c }:
   if ([r - 1, r + 1].some(row => row >= 0 && Number(sheet.getValue(row, c)) > 1)) return null
   const text = `${typed} is ${formatValue(value, format).text} in this cell. For ${typed}%, type the percent sign, too.`
   return { kind: 'wholeShare', text }
+}
+
+/** 1:01.20 */
+const LAP = /^\d{1,2}:[0-5]\d\.\d+$/
+
+/** Says that the seconds above a lap are no time, as 59.98 above 1:01.20: they would come last; null for all others. */
+export function secondsAbove(typed: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const above = LAP.test(typed) && r > 0 ? (sheet.getCell(r - 1, c)?.input ?? '') : ''
+  if (!SECONDS.test(above)) return null
+  const text = `Numbers such as ${above} in ${addr(r - 1, c)} count for more than any time. For seconds, type 0:${above}.`
+  return { kind: 'secondsAbove', text }
 }
 
 /** Says that a query will write over what was typed into its data; null for all other cells. */

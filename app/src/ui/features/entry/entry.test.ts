@@ -694,6 +694,17 @@ test('who types a whole number over a percentage learns what it has become', t =
   assert.deepEqual(said, [])
 })
 
+test('who types a lap below seconds learns that these are no time; once corrected, they come first', t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const app = headlessApp()
+  for (const [r, text] of ['58.70', '1:01.20', '59.98', '1:02.40'].entries()) type(app, r, 0, text)
+  assert.deepEqual(said, ['Numbers such as 58.70 in A1 count for more than any time. For seconds, type 0:58.70.'])
+  type(app, 0, 0, '0:58.70')
+  type(app, 0, 1, '=RANK(A1,A1:A4,1)')
+  assert.equal(app.sheet.getValue(0, 1), 1)
+})
+
 test('sums miss no texts that are headings or keys of lookups; a formula with a text can give a number', t => {
   const cases: [formula: string, said: RegExp | null][] = [
     ['=SUM(C:C)', null],

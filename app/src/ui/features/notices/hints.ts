@@ -4,7 +4,7 @@ import { isErr } from '../../../engine/core/index.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { formatValue, showsDays } from '../../../engine/format/index.ts'
 import { unsortedLookup } from '../../../engine/review/hints/lookups.ts'
-import { commasRead, misreadAs, overQueryData, wholeShare } from '../../../engine/review/hints/misread.ts'
+import { commasRead, misreadAs, overQueryData, secondsAbove, wholeShare } from '../../../engine/review/hints/misread.ts'
 import { mistakenPart, movedList, unknownCondition, unknownWord } from '../../../engine/review/hints/mistakes.ts'
 import { earlyYear, partOfDay } from '../../../engine/review/hints/times.ts'
 import {
@@ -171,10 +171,8 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
   if (isErr(value) && value.code === '#NAME?') return tell(howToCompute(text) ?? unknownWord(cell))
   if (cell.isFormula) return OF_FORMULAS.some(hintFor => tell(hintFor(cell)))
   if (typeof value !== 'number') return false
-  return (
-    tell(smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home)) ||
-    offerText(app, sheet, home, text, value)
-  )
+  const misread = wholeShare(text, value, sheet, home) ?? secondsAbove(text, sheet, home)
+  return tell(smallWithComma(text) ?? pointedAmount(text) ?? misread) || offerText(app, sheet, home, text, value)
 }
 
 /**
