@@ -310,12 +310,14 @@ test('codes of a survey are groups, and answers on a scale are counted and avera
     (i * 5) % 3,
     1 + (i % 4),
     2026 + (i % 2),
+    [100, 200, 350][i % 3]!,
+    [100, 200, 350][i % 3]!,
   ])
-  const columns = ['Region', 'Gender', 'Education', 'Q1', 'Children', 'Quantity', 'Wave']
+  const columns = ['Region', 'Gender', 'Education', 'Q1', 'Children', 'Quantity', 'Wave', 'Cost Centre', 'Donation']
   const { source, table } = read({ columns, rows })
   const what = table.cols.map(({ kind, adds, isScale }) => `${kind}${adds ? ' adds' : ''}${isScale ? ' scale' : ''}`)
   const [group, scale] = ['category', 'measure scale']
-  assert.deepEqual(what, [group, group, group, scale, scale, 'measure adds', group])
+  assert.deepEqual(what, [group, group, group, scale, scale, 'measure adds', group, group, 'measure adds'])
   const titles = findInsights(source).map(({ title }) => title)
   assert.ok(
     titles.some(title => title.endsWith('Q1') || title.includes('each Q1')),

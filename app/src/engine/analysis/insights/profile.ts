@@ -76,6 +76,10 @@ function isRun(numbers: readonly number[], distinct: number): boolean {
   return most - least === numbers.length - 1
 }
 
+/** What records are sorted into, also by numbers such as 100 and 200. */
+const GROUPS =
+  /\b(region|district|country|county|state|department|dept|division|section|cost cent(er|re)|branch|depot|site|team|class|group|category|type|kind|status|route|line|machine|shift|tariff|occupation|gender|sex)$/i
+
 /** A handful of small numbers that come up again and again. */
 const MOST_CODES = 12
 const LARGEST_CODE = 20
@@ -89,12 +93,13 @@ const NO_ANSWER = /^-?(7+|8+|9+|9+[78])$/
  * to 5; codes of groups have gaps or are two or three, such as 1 and 2 with 9 for no answer; 2026 and
  * 2027 are years. Null for amounts.
  */
-function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'groups' | 'years' | null {
+function codedAs(name: string, numbers: readonly number[], distinct: number): 'scale' | 'groups' | 'years' | null {
   if (distinct < 2 || distinct > MOST_CODES || numbers.length < LEAST_REPEATED * distinct) return null
   const different = [...new Set(numbers)]
   const [least, most] = [Math.min(...different), Math.max(...different)]
   const isRun = most - least === distinct - 1
   if (isRun && isYear(least) && isYear(most)) return 'years'
+  if (GROUPS.test(name)) return 'groups'
   if (!different.every(n => (n >= 0 && n <= LARGEST_CODE) || NO_ANSWER.test(String(n)))) return null
   // From 0 on people count.
   return isRun && distinct >= (least === 0 ? LEAST_STEPS - 1 : LEAST_STEPS) ? 'scale' : 'groups'
@@ -115,7 +120,7 @@ function kindOfNumbers(
   if (!areWhole || showsMoney(fmt) || isDateFormat(fmt)) return 'measure'
   const meant = numbersMeant(name, distinct >= 0.9 * numbers.length)
   if (meant) return meant === 'names' ? 'id' : 'measure'
-  const coded = codedAs(numbers, distinct)
+  const coded = codedAs(words, numbers, distinct)
   if (coded) return coded === 'groups' ? 'category' : coded
   return isRun(numbers, distinct) ? 'id' : 'measure'
 }
