@@ -850,15 +850,17 @@ test('what was copied stays what showed then, also in the list of copies', async
 })
 
 test('marked ranges are copied together when they share their rows or columns; formulas as values', async () => {
-  const cases: [ranges: string[], result: string | null][] = [
+  const cases: [ranges: string[], result: string | null, filtered?: number[]][] = [
     [['A1:C1', 'A3:C3', 'A6:C6'], 'Item Sum Twice/b 2 4/e 5 10'],
     [['C2:C3', 'A2:A3'], 'a 2/b 4'],
     [['A1:A2', 'C1:C2', 'A5:A5', 'C5:C5'], 'Item Twice/a 2/d 8'],
+    [['A1:A6', 'C1:C6'], 'Item Twice/a 2/c 6/e 10', [2, 4]],
+    [['A3', 'C3'], 'b 4', [2, 4]],
     [['A1:A2', 'C2:C3'], null],
     [['A1:B2', 'A2:B3'], null],
   ]
-  for (const [ranges, result] of cases) {
-    const { app } = listWith('filtered', [])
+  for (const [ranges, result, filtered = []] of cases) {
+    const { app } = listWith('filtered', filtered)
     app.sel.ranges = ranges.map(rect)
     await app.copy()
     if (result === null) {
@@ -871,6 +873,14 @@ test('marked ranges are copied together when they share their rows or columns; f
     const end = 'ABC'[rows[0]!.split(' ').length - 1]
     assert.equal(inputs(app, `A9:${end}${8 + rows.length}`), result)
   }
+})
+
+test('who copies marked columns hears that the rows of folded groups stay', async t => {
+  const { app } = listWith('folded', [2, 4])
+  const said = t.mock.method(notices, 'show', () => null)
+  app.sel.ranges = ['A1:A6', 'C1:C6'].map(rect)
+  await app.copy()
+  assert.match(String(said.mock.calls[0]?.arguments[0]), /^The rows of folded groups are not copied/)
 })
 
 test('totals of folded groups are copied as numbers, formats and rules along with them', async () => {

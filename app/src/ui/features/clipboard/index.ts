@@ -19,6 +19,7 @@ import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
@@ -39,14 +40,13 @@ const DRAWN = 'Charts and shapes are not copied while rows are hidden. To copy t
  * Says what was left out because of hidden rows, which people may have wanted: nothing on the screen says that it is
  * missing.
  */
-function tellLeftOut(block: Block, picked: Picked | null): void {
-  const last = picked?.areMarked === false ? picked.rows.at(-1) : undefined
-  if (last === undefined) return
+function tellLeftOut(block: Block, { rows, areMarked }: Picked): void {
+  const last = rows.at(-1)!
   const { r1 } = block.rect
   const isFolded = outlineGroups(block.sheet, 'row').some(
     ({ a, b, collapsed }) => collapsed && a <= r1 + last && b >= r1,
   )
-  const texts = [isFolded ? FOLDED : '', hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
+  const texts = [isFolded ? FOLDED : '', !areMarked && hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
   if (texts.length > 0) toast(texts.join(' '), 8000)
 }
 
@@ -74,16 +74,29 @@ const state: {
 const NO_CUT = "This action won't work on multiple selections."
 const NO_COPY = "This action won't work on multiple selections, unless they have the same rows or columns."
 
+interface Chosen {
+  readonly range: Rect
+  readonly picked: Picked | null
+  /** Hidden rows are among the selected ones, and stay. */
+  readonly leavesOut: boolean
+}
+
 /** The selected cells and what is copied of them: several ranges close up, and hidden cells stay. */
-function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | null } | null {
+function chosenCells(app: App, cut: boolean): Chosen | null {
   const { sheet, sel } = app
   if (sel.ranges.length > 1) {
     const marked = cut ? null : pickedOf(sel.ranges.map(range => app.clipRange(range)))
-    return marked && { range: marked.rect, picked: marked.picked }
+    if (!marked) return null
+    const { rect: range, picked } = marked
+    const unseen = unseenRows(sheet)
+    const rows = picked.rows.filter(row => !unseen.has(range.r1 + row))
+    const leavesOut = rows.length > 0 && rows.length < picked.rows.length
+    return { range, picked: leavesOut ? { ...picked, rows } : picked, leavesOut }
   }
   const range = reachOf(sheet, app.range, app.clipRange(app.range))
   // Half a column would stay behind.
-  return { range, picked: cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range) }
+  const picked = cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range)
+  return { range, picked, leavesOut: picked !== null }
 }
 
 /** Whether several ranges were copied and are still what is selected: their values are to stand in their own places. */
@@ -187,7 +200,7 @@ const operations = {
       await this.dialogs.alert(cut ? NO_CUT : NO_COPY)
       return
     }
-    const { range, picked } = chosen
+    const { range, picked, leavesOut } = chosen
     const whole = { areRows: this.isWholeRow(this.range), areCols: this.isWholeCol(this.range) }
     const cells = { sheet, range, picked, ...whole, cut }
     const read = readBlock(sheet, range)
@@ -196,7 +209,7 @@ const operations = {
     const offer = this.keepCells(picked ? closeUp(read, picked) : read, { ...cells, range: text })
     this.keepClip({ uid: sheet.uid, ...cells, at: { ...this.sel.active }, active: true })
     this.clipFromCells(sheet, range, picked)
-    tellLeftOut(read, picked)
+    if (picked && leavesOut) tellLeftOut(read, picked)
     if (!cut) tellHiddenColumns(this, sheet, range, picked)
     this.grid.invalidate()
     try {
