@@ -70,6 +70,12 @@ function trend(values: readonly number[]): Continuation {
   return i => round15(start + slope * i)
 }
 
+/** Dates along their trend. Without a time they get none: it wouldn't show, and no date is equal to half a day more. */
+function byDays(serials: readonly number[]): Continuation {
+  const next = trend(serials)
+  return serials.every(Number.isInteger) ? i => Math.round(Number(next(i))) : next
+}
+
 /** Of a day. */
 const HOUR = 1 / 24
 const SECONDS = 86_400
@@ -113,7 +119,7 @@ function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | 
     const next = values.length > 1 ? trend(onOverMidnight(values)) : ofMoment(values[0]!, format)
     return i => timeOfDay(Number(next(i)))
   }
-  return values.length > 1 ? (byMonths(values) ?? trend(values)) : ofMoment(values[0]!, format)
+  return values.length > 1 ? (byMonths(values) ?? byDays(values)) : ofMoment(values[0]!, format)
 }
 
 /** A text with a number in it: what stands before, the last digits, and what stands behind them. */

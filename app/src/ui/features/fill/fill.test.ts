@@ -105,6 +105,13 @@ test('dragging the fill handle down continues what the cells begin', () => {
   }
 })
 
+test('dates that are not evenly apart go on with whole days', () => {
+  const app = appWithRows('3/2/2027', '3/4/2027', '3/9/2027', '3/11/2027')
+  app.fillDrag(rect('A1:A4'), rect('A1:A9'), false)
+  const serials = [...app.sheet.iterValues(rect('A5:A9'))].map(([, , serial]) => serial)
+  assert.deepEqual([serials.length, serials.filter(Number.isInteger).length], [5, 5])
+})
+
 test('a lap time is repeated, with no hours or days that its cell would hide', () => {
   const app = appWithRows('4:25.6')
   for (const ctrl of [false, true]) {
