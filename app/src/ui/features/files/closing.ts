@@ -113,7 +113,7 @@ function isOver(ms: number, since: number): boolean {
 const mayLeaveDialog = async (app: App): Promise<boolean> =>
   !app.isDialogWritten() || (await app.dialogs.choice(DIALOG_WRITTEN, ['Go Back', 'Close Anyway'])) === 'Close Anyway'
 
-/** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
+/** Stores the recovery copy of the window; a `plain` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name, filePath, fileTime, wb } = app
   // Saving the copy over its file takes away the same as saving the document.
