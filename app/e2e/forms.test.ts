@@ -142,6 +142,14 @@ test('controls on a sheet write into their cells, and each press is a step', asy
   await page.mouse.click(x + 208, y + 108)
   await page.evaluate(() => app.undo.undo())
   assert.deepEqual(await cells(page, 6), [50])
+  // A short and thick one has room for its thumb, too.
+  await page.evaluate(() => {
+    Object.assign(app.sheet.objects[1]!, { w: 80, h: 60 })
+    app.wb.setValue(app.sheet, 0, 6, 0)
+    app.grid.invalidate()
+  })
+  await page.mouse.click(x + 152, y + 130)
+  assert.deepEqual(await cells(page, 6), [100])
 })
 
 test('a form opens another, which can be used however long it takes; larger than the window, it scrolls', async () => {

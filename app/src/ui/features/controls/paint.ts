@@ -22,6 +22,9 @@ type Context = CanvasRenderingContext2D
 /** Where the thumb of a scroll bar is while it is dragged: its value follows at the end. */
 export const dragged: { id: string | null; value: number } = { id: null, value: 0 }
 
+/** Length of the arrows and of the thumb of a scroll bar; a short and thick one has room to move, too. */
+export const scrollPart = (length: number, thickness: number): number => Math.min(thickness, length / 4)
+
 /** Height of an entry in a list, in pixels at 100% zoom. */
 export const ROW = 15
 const FACE = '#f0f0f0'
@@ -174,7 +177,8 @@ function scroll(painting: Painting): void {
   const { ctx, o, sheet, box } = painting
   const { x, y, w, h } = box
   const isUpright = h >= w
-  const [length, b] = isUpright ? [h, w] : [w, h]
+  const length = Math.max(w, h)
+  const b = scrollPart(length, Math.min(w, h))
   const { min = 0, max = 100 } = o.control
   const now = dragged.id === o.id ? dragged.value : numberOf(ctlValue(o, sheet))
   const value = Math.min(max, Math.max(min, now))

@@ -24,7 +24,7 @@ import type { Point } from '../../sheet/grid/index.ts'
 import { type MenuItem, showLongMenu } from '../../widgets/index.ts'
 import { followPress } from '../../widgets/press.ts'
 import { besideCells, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { dragged, ROW } from './paint.ts'
+import { dragged, ROW, scrollPart } from './paint.ts'
 
 const LABEL = 'Change Control'
 
@@ -155,7 +155,9 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
   },
   scroll(app, o, { x, y, w, h, event }) {
     const isUpright = h >= w
-    const [length, b, p] = isUpright ? [h, w, y] : [w, h, x]
+    const length = Math.max(w, h)
+    const b = scrollPart(length, Math.min(w, h))
+    const p = isUpright ? y : x
     const { min = 0, max = 100 } = o.control
     if (p < b || p > length - b) {
       scrollStep(app, o, p < b ? -1 : 1)
