@@ -797,6 +797,15 @@ test('on pages, what is drawn lies and grows where the mouse is, and goes on whe
     const [left, top] = await page.evaluate(() => [app.grid.xOf(0) - 28, app.grid.yOf(0) - 20])
     await drag(on([left!, top!], 600, 165), on([left!, top!], 590, 165), on([left!, top!], 500, 225))
     assert.deepEqual(await objects(), [[480, 160, 160, 80]])
+    // What begins over the header of a page begins at its first cells.
+    await page.evaluate(() => {
+      app.deleteObjs()
+      app.grid.setTop(0)
+      app.grid.render()
+      app.startDraw('rect')
+    })
+    await drag(on(first!, 500, -30), on(first!, 520, 20), on(first!, 600, 60))
+    assert.deepEqual(await objects(), [[500, 0, 100, 60]])
   } finally {
     await page.evaluate(() => app.setViewMode('normal'))
   }

@@ -168,7 +168,7 @@ const operations = {
       if (isPointable(hit)) this.drag = pressCells(picker, hit, event.shiftKey)
       return
     }
-    if (hit.area === 'hf') {
+    if (hit.area === 'hf' && !app.objMode) {
       if (editor.commit()) app.editHeaderFooter(hit.zone, hit.zone.part)
       event.preventDefault()
       return
