@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr } from '../../engine/core/index.ts'
+import { addr, MAX_ROWS } from '../../engine/core/index.ts'
 import { ruleSeenFrom } from '../../engine/rules/placing.ts'
+import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { messagesOf } from '../testing/headless.ts'
 import { appWith, appWithRows, inputsOf, rect } from '../testing/sheet-fixture.ts'
@@ -192,6 +193,37 @@ test('the painter repeats the look of its cells, with merged areas once', () => 
   app.setSelection(rect('H1'))
   app.repeatLast()
   assert.deepEqual([app.sheet.getStyle(0, 7).bold, app.sheet.merges.at(-1)], [true, rect('H1:I1')])
+})
+
+test('looks that are painted or pasted bring merged areas, but none that would hide values, and whole columns', async () => {
+  const ways: readonly ((app: App, from: Rect, to: Rect) => unknown)[] = [
+    (app, from, to) => {
+      app.setSelection(from)
+      app.formatPainter()
+      app.setSelection(to)
+      app.applyPainter()
+    },
+    async (app, from, to) => {
+      app.setSelection(from)
+      await app.copy()
+      app.setSelection(to)
+      await app.paste('formats')
+    },
+  ]
+  const column = (c: number): Rect => ({ r1: 0, c1: c, r2: MAX_ROWS - 1, c2: c })
+  for (const copyLook of ways) {
+    const app = appWithRows('Sales', 'x|y', 'Costs', 'Other|5')
+    app.sheet.merges.push(rect('A1:B1'))
+    await copyLook(app, rect('A1:B1'), rect('A3:B3'))
+    await copyLook(app, rect('A1:B1'), rect('A4:B4'))
+    assert.deepEqual(app.sheet.merges, [rect('A1:B1'), rect('A3:B3')])
+    app.setSelection(column(0))
+    app.applyStyle({ numFmt: '0.00' })
+    await copyLook(app, column(0), column(4))
+    assert.equal(app.sheet.getStyle(99, 4).numFmt, '0.00')
+    app.doUndo()
+    assert.equal(app.sheet.getStyle(99, 4).numFmt, undefined)
+  }
 })
 
 test('the painter copies all rows that it took up, whole columns and conditional formats, and spares filtered rows', () => {

@@ -11,7 +11,7 @@ export {
   WITHOUT_RECALC,
   writeInput,
 } from './contents.ts'
-export { putLines, readLines } from './lines.ts'
+export { copyLineStyles, putLines, readLines } from './lines.ts'
 export { keepMergedInCols, keepMergedInRows } from './merged-texts.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock, moveContents } from './move.ts'

@@ -1,7 +1,7 @@
 // What whole rows and columns have beside their cells: sizes, outline levels, formats, and whether they are hidden. It
 // goes along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
 import { isWholeCol, isWholeRow } from '../../core/rects.ts'
-import type { Rect } from '../../types.ts'
+import type { Rect, Style } from '../../types.ts'
 import { levelsChanged, type OutlineAxis } from '../../workbook/outline.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -102,6 +102,25 @@ export function readLines(sheet: Sheet, area: Rect): CopiedLines {
     cols: areCols ? read(byCol(sheet), [area.c1, area.c2]) : null,
     usual: areRows && areCols ? { defaultColW, defaultRowH, allStyle, summaryAbove, summaryLeft } : null,
   }
+}
+
+/** Gives rows and columns only the formats of the whole ones in a rectangle, again and again from one to the last. */
+export function copyLineStyles(from: Sheet, area: Rect, to: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  const copy = (
+    own: Map<number, Style>,
+    there: Map<number, Style>,
+    [start, end]: Lines,
+    [first, last]: Lines,
+  ): void => {
+    const styles = new Map(own)
+    for (let i = first; i <= last; i++) {
+      const style = styles.get(start + ((i - first) % (end - start + 1)))
+      if (style) there.set(i, style)
+      else there.delete(i)
+    }
+  }
+  if (isWholeRow(area)) copy(from.rowStyles, to.rowStyles, [area.r1, area.r2], [r1, r2])
+  if (isWholeCol(area)) copy(from.colStyles, to.colStyles, [area.c1, area.c2], [c1, c2])
 }
 
 /** Gives whole rows and columns the form that goes by itself. */

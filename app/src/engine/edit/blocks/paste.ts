@@ -22,7 +22,7 @@ import { keepsForm, keepsFormats } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
 import { BLANK, type Contents, copiedFrom, keepHours, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
-import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
+import { addMerges, losesValues, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
 import { copiedWithTables, nameColumns, pasteTables, tablesIn } from './tables.ts'
 
@@ -261,7 +261,8 @@ class Paster {
     const c2 = Math.min(MAX_COLS, c0 + size.cols) - 1
     const target = { r1: r0, c1: c0, r2, c2 }
     this.place = { r: r0, c: c0 }
-    const isWhole = this.bringsAll(target)
+    const isBlock = this.bringsBlock(target)
+    const isWhole = isBlock && this.bringsFormulas && !this.shown
     // Before the cells: their formulas look for the table around them.
     this.tables = isWhole && !transposed ? pasteTables(block.tables, sheet, r0 - r1, c0 - c1) : new Map()
     const blanks = new Set(options.skipBlanks || options.op ? [] : this.keysUnder(target))
@@ -275,6 +276,7 @@ class Paster {
     }
     // Blank cells of the block empty what lies under them.
     for (const key of blanks) this.paste({ r: r0, c: c0, ...BLANK }, KR(key), KC(key))
+    if (isBlock && !transposed) this.mergeAgain(target)
     if (isWhole) this.bringAround(target)
   }
 
@@ -286,25 +288,26 @@ class Paster {
     return runs.flatMap(([first, last]) => formattedKeys(sheet, { r1: first, c1, r2: last, c2 }))
   }
 
-  /** Whether all that belongs to the block comes to a place, and not only some of its cells. */
-  private bringsAll({ r1, r2 }: Rect): boolean {
+  /** Whether a place comes to look like the block, and not only some of its cells. */
+  private bringsBlock({ r1, r2 }: Rect): boolean {
     const { op, skipBlanks, unseen } = this.options
-    const isSpared = this.shown || unseen?.hasAny(r1, r2)
-    const isAll = this.taken.format === 'all' && this.taken.content === 'input'
-    return isAll && !op && !skipBlanks && !isSpared && !keepsForm(this.sheet)
+    return this.bringsFormats && !op && !skipBlanks && !unseen?.hasAny(r1, r2) && !keepsForm(this.sheet)
   }
 
-  /** Brings merged areas, sparklines and drawings. */
+  /** Merges what is merged in the block, unless rows that are passed over lie between. Formats alone hide no values. */
+  private mergeAgain({ r1, c1 }: Rect): void {
+    const { sheet, block, taken } = this
+    for (const merged of block.merges) {
+      const place = movedBy(merged, r1 - block.rect.r1, c1 - block.rect.c1)
+      const area = { ...place, r1: this.rowAt(place.r1), r2: this.rowAt(place.r2) }
+      const hidesValues = !taken.content && losesValues(sheet, area, false)
+      if (areaOf(area) === areaOf(place) && mayMerge(sheet, area) && !hidesValues) addMerges(sheet, [area])
+    }
+  }
+
+  /** Brings sparklines and drawings. */
   private bringAround(target: Rect): void {
     const { sheet, block, taken, transposed, place, tables } = this
-    const { r1, c1 } = block.rect
-    if (!transposed) {
-      const merges = block.merges.map(area => movedBy(area, target.r1 - r1, target.c1 - c1))
-      addMerges(
-        sheet,
-        merges.filter(area => mayMerge(sheet, area)),
-      )
-    }
     if (!taken.whole) return
     const sparklines = copiedSparklines(
       block.sparklines,

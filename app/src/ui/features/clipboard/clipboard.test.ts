@@ -208,6 +208,18 @@ test('drop-down lists and conditional formats come along, in the place of those 
   assert.deepEqual(['A1', 'A2', 'A5', 'A6'].map(ruled), ['-', '-', 'a,b', 'bold a,b'])
 })
 
+test('a filtered list that is pasted over itself keeps its merged title', async () => {
+  for (const mode of ['all', 'valuesSrcFmt'] as const) {
+    const app = appWithRows('Fees', 'Town|Fee', 'Rome|=1+2', 'Oslo|=1+3', 'Rome|=1+4')
+    app.sheet.merges = [rect('A1:B1')]
+    app.selectCell(2, 0)
+    app.toggleFilter()
+    app.setFilterCriteria(0, { values: ['Rome'] })
+    await copyTo(app, 'A1:B5', 'A1:B5', mode)
+    assert.deepEqual([app.sheet.merges, inputsOf(app, 'B4')], [[rect('A1:B1')], ['=1+3']], mode)
+  }
+})
+
 test('merged areas never overlap, whatever is pasted onto them', async () => {
   const cases: [from: string, to: string, merges: string[]][] = [
     ['A1:B1', 'D1', ['A1:B1', 'D1:E1']],

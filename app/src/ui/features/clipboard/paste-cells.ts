@@ -5,6 +5,7 @@ import { takingUpFormulas } from '../../../engine/edit/blocks/arrived-formulas.t
 import { bringTo, type Carried, withShownValues } from '../../../engine/edit/blocks/carried.ts'
 import {
   closeUp,
+  copyLineStyles,
   isTransposed,
   keepsEntries,
   type PasteMode,
@@ -165,12 +166,16 @@ export function pasteCopy(
   const isInTable = clip.picked !== null && source === sheet && staysInTable(sheet, clip.range, area)
   const copied = clip.picked && isInTable ? closeUp(read, clip.picked, true) : block
   // Protection keeps sizes as they are.
-  const comesWhole = mode === 'all' && Object.keys(options).length === 0 && !sheet.protection
+  const isPlain = Object.keys(options).length === 0 && !sheet.protection
+  const comesWhole = mode === 'all' && isPlain
   const lines = comesWhole ? linesFor(clip, source, area) : null
 
   const write = (place: Rect): Rect => {
     if (lines && sameRect(lines.area, WHOLE_SHEET)) putLines(lines, sheet, WHOLE_SHEET)
     else if (lines) putLines(lines, sheet, place, unseenRows(sheet))
+    if (mode === 'formats' && isPlain && !clip.picked) {
+      copyLineStyles(source, wholeOf(clip, { r: place.r1, c: place.c1 }), sheet, place)
+    }
     const finish = arriving?.beginAt?.(place)
     if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : copied

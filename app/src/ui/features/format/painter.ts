@@ -2,7 +2,7 @@
 // among the rest. Whole rows and columns bring the formats that they have as such.
 import { isWholeCol, isWholeRow, KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { contains, movedBy, overlaps } from '../../../engine/core/rects.ts'
-import { addMerges, mayMerge, shownParts, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { addMerges, losesValues, mayMerge, shownParts, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { keepsForm } from '../../../engine/edit/locked.ts'
 import { type CopiedRules, pasteConditions, readRules } from '../../../engine/rules/copying.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
@@ -123,7 +123,9 @@ const operations = {
       if (rows) paintLayer(sheet, sheet.rowStyles, { styles: rows, count: h }, [r1, range.r2])
       paintCells(sheet, painter, target, parts)
       if (!keepsForm(sheet)) pasteConditions(rules, sheet, { area: target, parts })
-      const added = merges.map(area => movedBy(area, r1, c1)).filter(area => mayMerge(sheet, area))
+      // Values would be hidden, and still count.
+      const canMerge = (area: Rect): boolean => mayMerge(sheet, area) && !losesValues(sheet, area, false)
+      const added = merges.map(area => movedBy(area, r1, c1)).filter(canMerge)
       unmergeWhere(sheet, area => added.some(own => overlaps(own, area)))
       addMerges(sheet, added)
       sheet.invalidateBounds()
