@@ -71,9 +71,9 @@ function trend(values: readonly number[]): Continuation {
 }
 
 /** Dates along their trend. Without a time they get none: it wouldn't show, and no date is equal to half a day more. */
-function byDays(serials: readonly number[]): Continuation {
+function byDays(serials: readonly number[], format: string | null | undefined): Continuation {
   const next = trend(serials)
-  return serials.every(Number.isInteger) ? i => Math.round(Number(next(i))) : next
+  return showsTimes(format) || !serials.every(Number.isInteger) ? next : i => Math.round(Number(next(i)))
 }
 
 /** Of a day. */
@@ -119,7 +119,7 @@ function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | 
     const next = values.length > 1 ? trend(onOverMidnight(values)) : ofMoment(values[0]!, format)
     return i => timeOfDay(Number(next(i)))
   }
-  return values.length > 1 ? (byMonths(values) ?? byDays(values)) : ofMoment(values[0]!, format)
+  return values.length > 1 ? (byMonths(values) ?? byDays(values, format)) : ofMoment(values[0]!, format)
 }
 
 /** A text with a number in it: what stands before, the last digits, and what stands behind them. */

@@ -65,6 +65,7 @@ test('dragging the fill handle down continues what the cells begin', () => {
       ['22:00', '20:00'],
     ],
     [['26:00', '28:00'], ['30:00']],
+    [['24:00', '48:00', '96:00'], ['128:00']],
     [['10:15:30 PM'], ['11:15:30 PM', '12:15:30 AM']],
     [['Item 9'], ['Item 10', 'Item 11']],
     [['Item 007', 'Item 009'], ['Item 011']],
