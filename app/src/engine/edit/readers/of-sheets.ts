@@ -46,8 +46,10 @@ export function countReaders(sheets: readonly Sheet[]): string[] {
   const others = wb.sheets.filter(({ uid }) => !uids.has(uid))
   const isThere = (ref: SheetRef | null | undefined): boolean => typeof ref?.s === 'number' && uids.has(ref.s)
   const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
-  // Fields of the data model are called like Sales[Amount].
-  const isOfTable = (field: string): boolean => isTable(field.slice(0, field.indexOf('[')))
+  // Fields of the data model are called like Sales[Amount]; measures belong to a table, too.
+  const measures = wb.model?.measures ?? []
+  const isOfTable = (field: string): boolean =>
+    isTable(field.includes('[') ? field.split('[')[0] : measures.find(({ name }) => isSameName(name, field))?.table)
   const isSummed = ({ f, measure }: PivotValue): boolean =>
     measure ? isTable(wb.model?.measures.find(({ name }) => isSameName(name, f))?.table) : isOfTable(f)
   const pivots = others.flatMap(({ pivots }) =>
