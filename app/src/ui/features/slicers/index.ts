@@ -22,12 +22,16 @@ import {
   slicedColumn,
 } from '../../../engine/data/slicers/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { filterBottom } from '../../../engine/edit/filter/rows.ts'
 import type { ObjectRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells, type Scope, settingOf, WORKBOOK } from '../../window/undo/index.ts'
+import { unfoldFound } from '../lists/filter/index.ts'
+import { wholeTotal } from '../lists/filter/whole-totals.ts'
+import { tellHow } from '../notices/index.ts'
 import { installSlicerDialogs } from './dialogs.ts'
 import { addSlicerKinds } from './kinds.ts'
 import { installSlicerMenus } from './menus.ts'
@@ -82,6 +86,7 @@ function filterColumn(app: App, { sheet, t, c }: SlicedColumn, model: SlicerMode
   if (labels) t.criteria[c] = criterionFor(model, labels)
   else delete t.criteria[c]
   app.computeFilteredRows(sheet)
+  if (labels) unfoldFound(sheet, t, filterBottom(sheet, t))
 }
 
 /** Slicers and timelines of which the user knows that some pivot tables don't follow them. */
@@ -159,7 +164,9 @@ const operations = {
       if (now) filterColumn(this, now, model, labels)
       return now !== null
     }
-    this.act(label, settingOf(column.sheet, 'filter'), change, () => this.slicerApply(o, labels, label))
+    const done = this.act(label, settingOf(column.sheet, 'filter'), change, () => this.slicerApply(o, labels, label))
+    const { sheet, t } = column
+    if (done && labels && sheet === this.sheet) tellHow(this, wholeTotal(sheet, { ...t, r2: filterBottom(sheet, t) }))
   },
   /** Changes a slicer or timeline of pivot tables and lays these out again, as one step. */
   controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {

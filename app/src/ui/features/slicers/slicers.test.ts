@@ -6,9 +6,11 @@ import { dateToSerial } from '../../../engine/core/index.ts'
 import type { Pivot, Slicer, Timeline } from '../../../engine/data/pivot/index.ts'
 import type { SlicerTarget } from '../../../engine/data/slicers/index.ts'
 import { contrast } from '../../../engine/styles/readable.ts'
+import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { headlessApp, keptNotices, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 import { slicerStyles } from './looks.ts'
 import { shownSlicer } from './slicer.ts'
 import { shownTimeline } from './timeline.ts'
@@ -64,6 +66,20 @@ function click(app: App, at: number, more?: Partial<MouseEvent>): void {
   const point = middle(shownSlicer(app, slicerOf(app)).cells[at]!)
   drag(app, point, point, more)
 }
+test('a slicer of a table does as the filter menu: it unfolds what it finds and names totals that count the rest', t => {
+  const { app } = salesApp()
+  const { wb, sheet } = app
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  wb.setInput(sheet, 6, 2, '=SUM(C2:C5)')
+  for (const r of [1, 2]) setLevel(sheet, 'row', r, 1)
+  foldOutline(sheet, 'row', () => true)
+  app.insertSlicers({ sheet, table: sheet.tables[0]! }, ['Region'])
+  click(app, 0)
+  assert.deepEqual([sheet.isRowHidden(1), sheet.isRowHidden(2)], [false, true])
+  assert.ok(shown.some(({ text }) => text.startsWith('C7 also counts the rows that are hidden.')))
+})
+
 test('a slicer filters its pivot tables on all sheets with clicks and drags, each one step', () => {
   const { app, pivots, target } = salesApp()
   app.insertSlicers(target, ['Region'])

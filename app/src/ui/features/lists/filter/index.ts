@@ -29,7 +29,7 @@ const FOUND_SHOWN = 4000
  * Unfolds the groups of a list's rows where a filter has found some: "3 of 12 records found"
  * over a blank list is no help.
  */
-function unfoldFound(sheet: Sheet, { r1 }: Rect, bottom: number): void {
+export function unfoldFound(sheet: Sheet, { r1 }: Rect, bottom: number): void {
   const holdsFound = ({ a, b }: OutlineGroup): boolean =>
     sheet.filteredRows.nextOutside(Math.max(a, r1 + 1)) <= Math.min(b, bottom)
   if (outlineGroups(sheet, 'row').some(group => group.collapsed && holdsFound(group)))
