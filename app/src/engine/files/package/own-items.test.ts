@@ -69,6 +69,23 @@ test('rows that were hidden by hand stay so under a filter, whether that shows t
   assert.deepEqual(rows, [[3, 4], [2, 4], [5]])
 })
 
+test('items of other programs get names of their own beside those of this one', async () => {
+  const wb = await openParts({
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['r2', 'customXml', '../customXml/item1.xml'],
+    ),
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+    'customXml/item1.xml': '<theirs xmlns="urn:theirs"/>',
+  })
+  wb.sheets[0]!.insertedRows.add(2)
+  const parts = [...(await savedParts(wb))].filter(([name]) => /^customXml\/item\d/.test(name))
+  assert.deepEqual(
+    parts.map(([, text]) => /xmlns="([^"]*)"/.exec(text)?.[1]),
+    ['urn:kestrelbayworkshops:quintabel:rows', 'urn:theirs'],
+  )
+})
+
 test('a damaged item costs a warning, and one of another shape nothing', async () => {
   const item = (name: string, text: string) => `<own xmlns="urn:kestrelbayworkshops:quintabel:${name}">${text}</own>`
   const wb = await openParts({

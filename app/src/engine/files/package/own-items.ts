@@ -331,6 +331,9 @@ const ITEMS: readonly OwnItem[] = [
   },
 ]
 
+/** The parts of these items have numbers up to this one; those of other programs get later ones. */
+export const OWN_ITEMS = Math.max(...ITEMS.map(({ n }) => n))
+
 /** Whether a package holds a data model of the program's own. */
 export function hasOwnModel({ rels, get }: BookReading): boolean {
   return [...rels.values()].some(({ type, target }) => {

@@ -9,6 +9,7 @@ import { countsFrom1904 } from './days-1904.ts'
 import { mayBeArea, type NameLookup } from './formula.ts'
 import { KeptParts } from './kept/carried-parts.ts'
 import { goesBack, sheetsToWrite } from './model/kept.ts'
+import { OWN_ITEMS } from './own-items.ts'
 import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
@@ -47,9 +48,6 @@ export interface Media {
 
 /** Parts that are numbered through the whole package. */
 export type NumberedPart = 'image' | 'ink' | 'file' | 'drawing' | 'chart' | 'chartEx' | 'table' | 'slicer' | 'timeline'
-
-/** Custom items that are the program's own. */
-const OWN_ITEMS = 5
 
 export class PackageWriting {
   readonly wb: Workbook
