@@ -4,7 +4,7 @@ import { summaryFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import { groupOf, itemNameOf, type PivotLayout, type PivotValue } from '../../workbook/pivot-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type Filtered, leftOut, passingRecords } from './filter.ts'
+import { type Filtered, leftOut, losesDays, passingRecords } from './filter.ts'
 import { type FieldItems, itemsOf } from './items.ts'
 import { Layout, type PivotCell, type PivotCellValue, type PivotHit, type ShownValue } from './layout.ts'
 import { ordersOf } from './order.ts'
@@ -147,7 +147,10 @@ export function computePivot(wb: Workbook, record: Filtered): PivotResult | { er
     rows: shownRows,
     cols: shownCols,
     valueAt: shownValues(vals, source, totalAt),
-    filterLabel: field => filterLabel(source, pivot, field, leftOut(wb, pivot, field)),
+    filterLabel(field) {
+      const label = filterLabel(source, pivot, field, leftOut(wb, pivot, field))
+      return label === '(All)' && losesDays(wb, pivot, source, field) ? '(Multiple Items)' : label
+    },
   })
   const { cells, row, top, labelCols } = layout
   let w = 1

@@ -71,6 +71,13 @@ function keepDays(passing: Passing, source: PivotSource, { src, sel }: Timeline)
   return left
 }
 
+/** Whether a timeline leaves out days of a field. */
+export const losesDays = (wb: Workbook, layout: Filtered, source: PivotSource, field: string): boolean =>
+  pivotControls(wb, layout).some(
+    control =>
+      control.kind === 'timeline' && control.src.field === field && keepDays(null, source, control)?.includes(0),
+  )
+
 /** The records that pass everything that filters a pivot table, except for the control `exceptId`. */
 export function passingRecords(wb: Workbook, layout: Filtered, source: PivotSource, exceptId?: string): Passing {
   let passing: Passing = null

@@ -163,6 +163,13 @@ test('a timeline leaves the days of some periods, also when Shift extends them',
   assert.equal(total(app, pivots[0]!), 3)
   app.slicerClear(app.findObj(timelineOf(app).id)!)
   assert.equal(total(app, pivots[0]!), 15)
+
+  // The report filter of that field tells of it.
+  const shown = (): unknown[] => [5, 6].map(c => app.sheet.getValue(0, c))
+  app.updatePivot(pivots[0]!, 'Fields', pivot => void (pivot.filters = ['Date']))
+  assert.deepEqual(shown(), ['Date', '(All)'])
+  drag(app, at(1), at(0))
+  assert.deepEqual(shown(), ['Date', '(Multiple Items)'])
 })
 
 test('a slicer of a table sets its filter, and brings the filter buttons back for that', () => {
