@@ -1,6 +1,7 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
 // 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
+import { formatCategory } from '../../format/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isFilled } from '../room.ts'
 import { countsOn, ListedColumns } from './columns.ts'
@@ -103,27 +104,40 @@ function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boole
 /** How laps such as 4:25.6 are shown, with their decimals. */
 const LAP_FORMAT = /^(?:mm|\[h\]:mm):ss(\.0+)$/
 
-/** The format of the nearest number above a cell: in its list, some may have no time, or DNF in place of one. */
+/**
+ * The format of the nearest number above a cell that has one: in its list, some may have no time, or DNF in place of one,
+ * and between 1 1/2 and 3/4 may stand 2.
+ */
 function formatAbove(sheet: Sheet, r: number, c: number): string | undefined {
   for (let row = r - 1; row >= Math.max(0, r - ROWS_ABOVE); row--) {
-    if (typeof sheet.getValue(row, c) === 'number') return sheet.getStyle(row, c).numFmt
+    const { numFmt = 'General' } = sheet.getStyle(row, c)
+    if (numFmt !== 'General' && typeof sheet.getValue(row, c) === 'number') return numFmt
     if (!isFilled(sheet, { r1: row, c1: Math.max(0, c - 1), r2: row, c2: c + 1 })) return undefined
   }
   return undefined
 }
 
+/** 3/4, which is a day as well. */
+const FRACTION = /^(\d{1,3})\/([1-9]\d{0,2})$/
+
 /**
- * An entry as it is meant below a lap such as 4:25.6, or in place of one: 4:31 are minutes there, and no hours, and 58.7
- * are seconds.
+ * An entry as it is meant below others or in place of one: among laps such as 4:25.6, 4:31 are minutes and no hours, and
+ * 58.7 are seconds; below 1 1/2, 3/4 is no day.
  */
-export function lapMeant(sheet: Sheet, r: number, c: number, entry: string): string {
-  const isSeconds = SECONDS.test(entry.trim())
-  if (!isSeconds && !/^\d{1,4}:[0-5]\d$/.test(entry.trim())) return entry
+export function meantAmong(sheet: Sheet, r: number, c: number, entry: string): string {
+  const text = entry.trim()
+  const isSeconds = SECONDS.test(text)
+  const [, numerator, denominator] = FRACTION.exec(text) ?? []
+  if (!isSeconds && !denominator && !/^\d{1,4}:[0-5]\d$/.test(text)) return entry
   const { numFmt = 'General' } = sheet.getStyle(r, c)
   const shown = numFmt === 'General' ? formatAbove(sheet, r, c) : numFmt
+  if (denominator) {
+    const [part, whole] = [Number(numerator), Number(denominator)]
+    return formatCategory(shown) === 'Fraction' ? `${Math.floor(part / whole)} ${part % whole}/${whole}` : entry
+  }
   const [, decimals] = LAP_FORMAT.exec(shown ?? '') ?? []
   if (decimals === undefined) return entry
-  return isSeconds ? `0:${entry.trim()}` : entry.trim() + decimals
+  return isSeconds ? `0:${text}` : text + decimals
 }
 
 /** Has hours that were typed below times with seconds show theirs, too: 43:20 would look like minutes there. */

@@ -4,7 +4,7 @@
 import { addr, KEY, parseInput } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
-import { isTextBeside, lapMeant, showSeconds } from '../../../engine/edit/entries/beside.ts'
+import { isTextBeside, meantAmong, showSeconds } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { continuingRules } from '../../../engine/edit/lists/continued-rules.ts'
@@ -211,7 +211,7 @@ function meaningOf(sheet: Sheet, home: CellPos, typed: string, original: string 
   const isAsIs = isText || isPicked
   const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
   if (typed === original) return { text: typed, rule, isAsIs }
-  const meant = isAsIs ? typed : lapMeant(sheet, r, c, meantText(typed))
+  const meant = isAsIs ? typed : meantAmong(sheet, r, c, meantText(typed))
   const isBeside = !isAsIs && !rule && isTextBeside(sheet, r, c, meant)
   // Without a rule, only texts are offered.
   const isListed = !isText && (rule ? isListedName(sheet, rule, meant, home) : isPicked && readsOtherwise(meant))

@@ -320,6 +320,19 @@ test('minutes that are typed below laps, or in place of one, are no hours, and s
   assert.deepEqual([sheet.getValue(0, 1), sheet.getValue(1, 1)], [271 / 1440, 58.7])
 })
 
+test('3/4 is a fraction below others, and a day elsewhere', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const entries = ['Cups', '1 1/2', '3/4', '2', '1/2', '5/4']
+  for (const [r, text] of entries.entries()) app.commitEdit({ uid: sheet.uid, r, c: 0 }, text)
+  app.commitEdit({ uid: sheet.uid, r: 2, c: 1 }, '3/4')
+  assert.deepEqual(
+    [2, 4, 5].map(r => sheet.getValue(r, 0)),
+    [0.75, 0.5, 1.25],
+  )
+  assert.ok(Number(sheet.getValue(2, 1)) > 40_000)
+})
+
 test('a lap is one below runners without a time, too, but not below another list', () => {
   const app = headlessApp()
   const { sheet } = app
