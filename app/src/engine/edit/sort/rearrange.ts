@@ -203,7 +203,8 @@ export function rearrange(
     const to = moves.to(byRows ? r : c)
     return to < 0 ? null : byRows ? KEY(to, c) : KEY(r, to)
   }
-  if (byRows) spanBlankRows(sheet, { ...block, r1: moves.first, r2: moves.last })
+  const moving = { ...block, r1: moves.first, r2: moves.last }
+  if (byRows) spanBlankRows(sheet, moving)
   const putBordersBack = moves.areSwapped
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}
@@ -229,7 +230,7 @@ export function rearrange(
   trackMoved(sheet, rect => (kept.has(rect.c1) ? rect : placeAfter(rect, block, moves, byRows)), true)
   if (!byRows) return
   const move = ({ r1: r }: Rect) => ({ dr: moves.to(r) < 0 ? 0 : moves.to(r) - r, dc: 0 })
-  const hasPictures = sheet.objects.length > 0 && movePictures(sheet, withPicturesBeside(sheet, block), move)
+  const hasPictures = sheet.objects.length > 0 && movePictures(sheet, withPicturesBeside(sheet, moving), move)
   if (hasPictures) moveAllHeights(sheet, moves)
   else moveHeights(sheet, moves)
   const used = sheet.usedBounds()

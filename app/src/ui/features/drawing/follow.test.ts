@@ -479,6 +479,15 @@ test('a picture that lies within a row belongs to it', async () => {
   const steps: [what: string, run: (app: App) => unknown, expected: string][] = [
     ['sorted', app => app.sortQuick(1), '2 Axe, 3 Bolt, 4 Nut, 5 Saw'],
     [
+      'sorted in a table that their own heading stands beside',
+      app => {
+        app.wb.setInput(app.sheet, 0, 0, 'Photo')
+        app.wb.addTable(app.sheet, { r1: 0, c1: 1, r2: 4, c2: 2 })
+        app.sortQuick(1)
+      },
+      '2 Axe, 3 Bolt, 4 Nut, 5 Saw',
+    ],
+    [
       'cut',
       async app => {
         app.setSelection(row(1))
