@@ -72,9 +72,13 @@ function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 |
 const hasFill = (style: Style, result: ConditionalResult | null): boolean =>
   Boolean(result?.fill || style.fill || style.pattern || style.gradient)
 
-/** Keeps a text from showing again on the right of a filter's button, unless it runs on over the next cell. */
+/**
+ * Keeps a text from showing again on the right of a filter's button, unless it runs on over the next cell. What begins
+ * above the button has the whole width.
+ */
 function besideButton(laid: LaidText, { x, y, w, h }: Box, z: number): LaidText {
-  if (laid.over.right > 0 || laid.angle !== 0) return laid
+  const isAbove = (laid.lines[0]?.y ?? 0) < y + h - (BUTTON + 2) * z
+  if (isAbove || laid.over.right > 0 || laid.angle !== 0) return laid
   const clip = laid.clip ?? { x, y, w, h }
   return { ...laid, clip: { ...clip, w: Math.min(clip.w, x + w - (BUTTON + 2) * z - clip.x) } }
 }
