@@ -38,7 +38,7 @@ const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) &
 /** Whether a text is a native file that was not compressed. */
 export const looksNative = (text: string): boolean => /^\s*\{\s*"app"\s*:\s*"Quintabel"/.test(text)
 
-const FOREIGN = 'This file is not a Quintabel workbook.'
+const FOREIGN = 'This file is not an Quintabel workbook.'
 
 const DAMAGED = 'The file is damaged or incomplete.'
 const READ_IN_PART =

@@ -157,9 +157,9 @@ test('a file that cannot be read leaves the workbook as it was and says why', as
     [
       '/other.quinta',
       text('{"app":"Other"}', 'quinta'),
-      invalid('other.quinta', 'This file is not a Quintabel workbook.'),
+      invalid('other.quinta', 'This file is not an Quintabel workbook.'),
     ],
-    ['/list.csv.gz', text('a,b', 'quinta'), invalid('list.csv.gz', 'This file is not a Quintabel workbook.')],
+    ['/list.csv.gz', text('a,b', 'quinta'), invalid('list.csv.gz', 'This file is not an Quintabel workbook.')],
     ['/bare.quinta', text('{"app":"Quintabel"}', 'quinta'), invalid('bare.quinta', damaged)],
     [
       '/photo.png',

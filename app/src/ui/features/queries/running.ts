@@ -28,7 +28,7 @@ export interface Busy {
 const SOON = 350
 const MORE_ROWS =
   'This database gives more rows than a query can read. Use a SELECT statement with a condition (WHERE) to get fewer.'
-const NO_WORKBOOK = 'Pick an Excel workbook (.xlsx, .xlsm, .xls) or a Quintabel workbook (.quinta).'
+const NO_WORKBOOK = 'Pick an Excel workbook (.xlsx, .xlsm, .xls) or an Quintabel workbook (.quinta).'
 
 /** The answer of a request, or the end of the run when the user doesn't wait for it. */
 type Wait = <T>(request: Promise<T>) => Promise<T>

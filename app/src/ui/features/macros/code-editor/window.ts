@@ -45,7 +45,7 @@ const HELP = [
     "• Events go in ThisWorkbook (Workbook_Open, Workbook_BeforeSave) or a sheet's module (Worksheet_Change, Worksheet_SelectionChange).",
     '• A Public Function in a module can be used in a cell, like =MyFunction(A1).',
   ].join('\n'),
-  'Save as an Excel Macro-Enabled Workbook (.xlsm) or a Quintabel workbook to keep your code.',
+  'Save as an Excel Macro-Enabled Workbook (.xlsm) or an Quintabel workbook to keep your code.',
 ].join('\n\n')
 
 const OLD_FORM = 'The open form still runs its code as it was. Close it and show it again to use your changes.'
