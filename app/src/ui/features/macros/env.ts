@@ -37,11 +37,14 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
   return send(step, args)
 }
 
-/** The cells that a person copied, run by run where rows between them were left out. */
+/** The cells that a person copied, run by run where rows or columns between them were left out. */
 function areasOf({ range, picked }: NonNullable<App['clip']>): Rect[] {
-  const runs = runsOf(picked?.rows ?? [])
-  const areas = runs.map(([first, last]) => ({ ...range, r1: range.r1 + first, r2: range.r1 + last }))
-  return areas.length > 0 ? areas : [range]
+  if (!picked) return [range]
+  const { r1: r, c1: c } = range
+  const columns = runsOf(picked.cols)
+  return runsOf(picked.rows).flatMap(([r1, r2]) =>
+    columns.map(([c1, c2]) => ({ r1: r + r1, c1: c + c1, r2: r + r2, c2: c + c2 })),
+  )
 }
 
 /** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */

@@ -5,6 +5,7 @@ import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
@@ -728,4 +729,16 @@ test('a group gets another macro than the one that its members had from a file; 
       ['New', 'Add', 'Take'],
     ],
   )
+})
+
+test('a macro pastes the columns and rows that its user has copied, and no others', async () => {
+  const app = await open({ Module1: 'Sub Insert()\nRange("F1").Select\nActiveSheet.Paste\nEnd Sub' })
+  const { sheet, wb } = app
+  for (const r of [0, 1, 2]) for (const c of [0, 1, 2]) wb.setValue(sheet, r, c, `${'ABC'[c]}${r + 1}`)
+  sheet.filteredRows = new RowSet([1])
+  app.sel.ranges = [0, 2].map(c => ({ r1: 0, c1: c, r2: 2, c2: c }))
+  await app.copy()
+  await app.runMacro('Insert')
+  const pasted = [0, 1, 2].map(r => [5, 6, 7].map(c => at(app, r, c)).join(' '))
+  assert.deepEqual(pasted, ['A1 C1 ', 'A3 C3 ', '  '])
 })

@@ -3,11 +3,13 @@ import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.
 import { areaAt, areaOf, contains, rectAround, sameRect } from '../../../core/rects.ts'
 import {
   type Block,
+  closeUp,
   keepsEntries,
   type PasteMode,
   type PasteOptions,
   type Picked,
   pasteInto,
+  pickedOf,
   putLines,
   readBlock,
   readLines,
@@ -42,30 +44,28 @@ import { XRange } from './range.ts'
 const NOT_TOGETHER = "This action won't work on multiple selections."
 
 /**
- * The used parts of what a range copies, without rows that a filter hides. Several areas are copied as one where they
- * have the same columns or the same rows.
+ * The used parts of what a range copies, without rows that a filter hides, row by row. Several areas are copied as one
+ * where they have the same columns or the same rows.
  */
 function copiedAreas({ sheet, areas }: XRange): Rect[] {
   const used = areas.map(area => clipToUsed(sheet, area))
-  const shown = used.length === 1 ? shownParts(sheet.filteredRows, used[0]!) : []
-  const [first, ...others] = shown.length > 0 ? shown : used
-  const haveSameCols = others.every(({ c1, c2 }) => c1 === first!.c1 && c2 === first!.c2)
-  const haveSameRows = others.every(({ r1, r2 }) => r1 === first!.r1 && r2 === first!.r2)
+  const first = used[0]!
+  const haveSameCols = used.every(({ c1, c2 }) => c1 === first.c1 && c2 === first.c2)
+  const haveSameRows = used.every(({ r1, r2 }) => r1 === first.r1 && r2 === first.r2)
   if (!haveSameCols && !haveSameRows) throw err1004(NOT_TOGETHER)
-  return [first!, ...others].sort((a, b) => a.r1 - b.r1 || a.c1 - b.c1)
+  const shown = used.flatMap(area => shownParts(sheet.filteredRows, area))
+  return (shown.length > 0 ? shown : used).sort((a, b) => a.r1 - b.r1 || a.c1 - b.c1)
 }
-
-/** Areas side by side instead of one below the other. */
-const areBeside = ([first, second]: readonly Readonly<Rect>[]): boolean =>
-  second !== undefined && first!.r1 === second.r1 && first!.c1 !== second.c1
 
 /** Rows and columns that some areas take together. */
 export function sizeTogether(areas: readonly Readonly<Rect>[], transposed: boolean): { rows: number; cols: number } {
-  const sizes = areas.map(area => sizeOf(area, false))
-  const sum = (of: 'rows' | 'cols'): number => sizes.reduce((all, size) => all + size[of], 0)
-  const beside = areBeside(areas)
-  const rows = beside ? sizes[0]!.rows : sum('rows')
-  const cols = beside ? sum('cols') : sizes[0]!.cols
+  const first = areas[0]!
+  let [rows, cols] = [0, 0]
+  for (const area of areas) {
+    const size = sizeOf(area, false)
+    if (area.c1 === first.c1) rows += size.rows
+    if (area.r1 === first.r1) cols += size.cols
+  }
   return transposed ? { rows: cols, cols: rows } : { rows, cols }
 }
 
@@ -80,16 +80,23 @@ export function pasteJoined(
   options: PasteOptions = {},
 ): void {
   const transposed = options.transpose === true
-  const goesRight = areBeside(blocks.map(({ rect }) => rect)) !== transposed
   const unseen = options.passed ?? NOTHING
   const shown = new ShownRows(unseen, r)
-  let done = 0
-  for (const block of blocks) {
-    const { rows, cols } = sizeOf(block.rect, transposed)
-    const at = goesRight ? { r, c: c + done } : { r: shown.at(done), c }
-    pasteInto(block, sheet, areaPassing(unseen, at, rows, cols), mode, options)
-    done += goesRight ? cols : rows
+  let [down, across] = [0, 0]
+  for (const [i, { rect }] of blocks.entries()) {
+    const { rows, cols } = sizeOf(rect, transposed)
+    const at = transposed ? { r: shown.at(across), c: c + down } : { r: shown.at(down), c: c + across }
+    pasteInto(blocks[i]!, sheet, areaPassing(unseen, at, rows, cols), mode, options)
+    const size = sizeOf(rect, false)
+    if (blocks[i + 1]?.rect.r1 === rect.r1) across += size.cols
+    else [down, across] = [down + size.rows, 0]
   }
+}
+
+/** What stands in one of some areas. Formulas of several are copied as values, since what they read stays behind. */
+function blockAmong(sheet: Sheet, area: Rect, areas: number): Block {
+  const block = readBlock(sheet, area)
+  return areas === 1 ? block : closeUp(block, pickedOf([area])!.picked)
 }
 
 /** The rows that show, where areas are what a filter leaves of a rectangle; null for others. */
@@ -114,7 +121,7 @@ function pasteAreas(
   const picked = pickedAmong(from, rect, areas)
   const blocks = picked
     ? [copiedInto(readBlock(from, rect), picked, sheet, target)]
-    : areas.map(area => readBlock(from, area))
+    : areas.map(area => blockAmong(from, area, areas.length))
   const { rows, cols } = sizeTogether(areas, options.transpose === true)
   const write = (place: Rect): Rect => {
     if (blocks.length === 1) {

@@ -283,6 +283,24 @@ const CASES: readonly (readonly [
     ['Selection.Copy'],
   ],
   [
+    'some columns of the records that a filter shows, with what they calculate',
+    [
+      app => type(app, 'D1', 'Twice'),
+      app => type(app, 'D2', '=C2*2'),
+      app => type(app, 'D4', '=C4*2'),
+      app => select(app, 'A1'),
+      app => app.toggleFilter(),
+      app => app.setFilterCriteria(1, { values: ['East'], blanks: false }),
+      app => select(app, 'A1:A5'),
+      app => {
+        app.sel.ranges = [...app.sel.ranges, parseRange('D1:D5')!]
+      },
+      app => app.copy(),
+      app => app.activateSheet(app.wb.sheets[1]!),
+      app => app.paste(),
+    ],
+  ],
+  [
     'rows inserted after copying are empty, and what was copied can be pasted again',
     [
       app => select(app, 'A5:C5'),
