@@ -125,7 +125,7 @@ class Top {
     const isPart = goesOnAbove(sheet, area)
     let lone: number | null = null
     for (let r = first; r < Math.min(area.r2, first + MOST_ROWS); r++) {
-      const isFar = r > first + MOST_TITLES && !this.isOverNumber(r)
+      const isFar = r > first + MOST_TITLES && this.overNumbers(r) === 0
       const looksLikeNames = !isFar && (verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r))))
       const below = isPart || (looksLikeNames && this.isOfTexts(r)) ? null : this.namesBelow(r)
       if (below !== null) return below
@@ -144,10 +144,11 @@ class Top {
   private isTitle(r: number): boolean {
     return this.columns.length > 1 && this.filled(r).length <= 1
   }
-  /** Whether a row may name groups of columns: it has few words, and the next row more. */
+  /** Whether a row may name groups of columns: it has few words, and the next row more, or names over numbers. */
   private isOfGroups(r: number): boolean {
     const { length } = this.filled(r)
-    return length * 2 <= this.columns.length && length < this.filled(r + 1).length && this.isOfWords(r)
+    const areFew = length * 2 <= this.columns.length || this.overNumbers(r + 1) > 1
+    return areFew && length < this.filled(r + 1).length && this.isOfWords(r)
   }
   /** Several bold rows on top are headings together, unless records are bold, too. */
   private isBoldWithNext(r: number): boolean {
@@ -157,11 +158,11 @@ class Top {
     return this.columns.every(c => typeof (this.sheet.getValue(r, c) ?? '') === 'string')
   }
 
-  /** Whether a text of a row stands over numbers; the first record may leave them out. */
-  private isOverNumber(r: number): boolean {
+  /** How many texts of a row stand over numbers; the first record may leave them out. */
+  private overNumbers(r: number): number {
     const { sheet, columns } = this
     const below = (c: number): unknown => sheet.getValue(r + 1, c) ?? sheet.getValue(r + 2, c)
-    return columns.some(c => typeof sheet.getValue(r, c) === 'string' && typeof below(c) === 'number')
+    return columns.filter(c => typeof sheet.getValue(r, c) === 'string' && typeof below(c) === 'number').length
   }
 
   /**
@@ -171,7 +172,7 @@ class Top {
     const { sheet, area, columns } = this
     if (this.filled(r).length === columns.length && this.isOfWords(r)) return null
     for (let names = r + 1; names < Math.min(area.r2, r + MOST_ROWS); names++) {
-      if (!this.isOfWords(names) || !this.isOverNumber(names) || !verdict(sheet, this.from(names))) continue
+      if (!this.isOfWords(names) || this.overNumbers(names) === 0 || !verdict(sheet, this.from(names))) continue
       if (!isTextHeader(sheet, this.from(names))) continue
       return numbersFrom(r, names - 1).every(row => this.isOfWhole(row, names)) ? names : null
     }

@@ -124,6 +124,8 @@ test('headings above the records and totals below them are no records', () => {
     [['Budget|Spent', '2000|1950', '1000|900', '3000|2900'], 0, 3],
     [['Note|Paid', '|1998', 'late|720', '|188'], 0, 3],
     [['|Q1||Q2|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
+    [['Who||Months||All', 'Name|Town|Jan|Feb|Sum', 'Ann|Rome|1|2|3', 'Bob|Oslo|3|4|7'], 1, 3],
+    [['Item|2026|2027|', 'Pen|none|5|new', 'Ink|3|4|old'], 0, 2],
     [['|2026||2027|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['Name|Home|', '|Town|Street', 'Ann|Rome|Via 1', 'Bob|Oslo|Gate 2'], 1, 3, ['A1:A2', 'B1:C1']],
     [['Name|Home||', '|Town|Street|', 'Ann|Rome|Via 1|5', 'Bob|Oslo|Gate 2|6'], 1, 3, ['A1:A2', 'B1:C1']],
