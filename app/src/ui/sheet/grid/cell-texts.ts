@@ -72,17 +72,6 @@ function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 |
 const hasFill = (style: Style, result: ConditionalResult | null): boolean =>
   Boolean(result?.fill || style.fill || style.pattern || style.gradient)
 
-/**
- * Keeps a text from showing again on the right of a filter's button, unless it runs on over the next cell. What begins
- * above the button has the whole width.
- */
-function besideButton(laid: LaidText, { x, y, w, h }: Box, z: number): LaidText {
-  const isAbove = (laid.lines[0]?.y ?? 0) < y + h - (BUTTON + 2) * z
-  if (isAbove || laid.over.right > 0 || laid.angle !== 0) return laid
-  const clip = laid.clip ?? { x, y, w, h }
-  return { ...laid, clip: { ...clip, w: Math.min(clip.w, x + w - (BUTTON + 2) * z - clip.x) } }
-}
-
 /** The left and the right end of a text, as far as it may reach. */
 function endsOf(painter: Painter, { lines, font, clip }: LaidText): [left: number, right: number] {
   const ends = lines.map(({ text, x, align, font: own = font }) => {
@@ -121,6 +110,23 @@ function movedText({ laid, color }: ColoredText, dx: number, left: number, right
   const moved = <T extends { readonly x: number }>(part: T): T => ({ ...part, x: part.x + dx })
   const shown = { x: start, y, w: Math.min(right, x + dx + w) - start, h }
   return { laid: { ...laid, lines: lines.map(moved), bars: bars.map(moved), clip: shown }, color }
+}
+
+/**
+ * Has a heading end before its filter's button, where it moves as far as it has room. It stays where it runs on over the
+ * next cell, or begins above the button.
+ */
+function besideButton(painter: Painter, text: ColoredText, box: Box, z: number): ColoredText {
+  const { laid } = text
+  const side = (BUTTON + 2) * z
+  const isAbove = (laid.lines[0]?.y ?? 0) < box.y + box.h - side
+  if (isAbove || laid.over.right > 0 || laid.angle !== 0) return text
+  const start = (laid.clip ?? box).x
+  const end = box.x + box.w - side
+  const [left, right] = endsOf(painter, laid)
+  const inset = INSET * z
+  const dx = Math.max(0, Math.min(right + inset - end, left - inset - start))
+  return movedText(text, -dx, start, end, box)
 }
 
 export class CellTexts {
@@ -269,12 +275,12 @@ export class CellTexts {
     const { showFormulas } = app
     const box = this.boxOf(entry, display, style)
     const neighbours = this.neighboursOf(entry)
-    const whole = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
-    if (!whole) return null
-    const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
+    const laid = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
+    if (!laid) return null
     const color = letterColor(style, result, display, link)
     const ground = this.barUnder(laid, entry) ?? result?.fill ?? groundOf(style)
-    return { laid, color: textColor(theme, color, ground) }
+    const text = { laid, color: textColor(theme, color, ground) }
+    return this.filters.some(target => showsButton(target, r, c)) ? besideButton(painter, text, box, z) : text
   }
 
   /** The colour of the bar that the middle of a text lies on, if any. */
