@@ -67,9 +67,23 @@ function takenBefore({ sheet, r }: Cell, total: Node | null, cells: Columns): Co
   return sheet.iterValues(around).some(([, , v]) => v === value) ? counted : null
 }
 
-function sayColumns(totals: readonly Cell[], { c1, c2 }: Columns): string {
-  const names = new Intl.ListFormat('en').format(totals.map(({ c }) => colToName(c)))
-  return `The totals in ${totals.length > 1 ? 'columns' : 'column'} ${names} don't include ${nameOfColumns(c1, c2)}.`
+/**
+ * Says which totals of a row leave some columns out: one, and those after it that end where it does, such as the average
+ * beside the sum. Those of a part, such as Q1, are meant so.
+ */
+function sayColumns(total: Cell, row: readonly Cell[], cells: Columns, left: Columns): string {
+  const { sheet, r } = total
+  const end = left.c1 - 1
+  const list = listAt(sheet, r, cells.c1)
+  const alike = row.filter(
+    other =>
+      other.c > total.c &&
+      takenBefore(other, inPlainReferences(other), cells)?.c2 === end &&
+      !(list && isOfPart(sheet, list, other.c, end)),
+  )
+  const names = new Intl.ListFormat('en').format([total, ...alike].map(({ c }) => colToName(c)))
+  const columns = alike.length > 0 ? 'columns' : 'column'
+  return `The totals in ${columns} ${names} don't include ${nameOfColumns(left.c1, left.c2)}.`
 }
 
 /** Whether a formula reads a cell of its own row, alone or with others there: it is accounted for. */
@@ -99,9 +113,7 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
     const { r } = total
     const others = cellsIn(sheet, { r1: r, c1: c2 + 2, r2: r, c2: MAX_COLS - 1 }).filter(({ isFormula }) => isFormula)
     if (others.some(other => readsInRow(other, c2)) || isLeftOutAbove(total, cells)) continue
-    // An average beside the sum leaves them out as well.
-    const alike = others.filter(other => takenBefore(other, other.f, cells)?.c2 === taken.c2)
-    return sayColumns([total, ...alike], { c1: taken.c2 + 1, c2 })
+    return sayColumns(total, others, cells, { c1: taken.c2 + 1, c2 })
   }
   return null
 }
@@ -127,7 +139,9 @@ function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
       if (!list || (r > r2 && list.r1 !== r2)) return null
       const added = { c1: taken.c2 + 1, c2: cells.c2 }
       const end = endOfSeries(sheet, list, taken.c1, added)
-      if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) return sayColumns([total], { ...added, c2: end })
+      if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) {
+        return sayColumns(total, formulas, cells, { ...added, c2: end })
+      }
     }
   }
   return null

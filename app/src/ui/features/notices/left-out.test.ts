@@ -58,6 +58,12 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['Day|10|12||Sum', 'Mon|5|6||=SUM(B2:C2)', 'Tue|7|8||=SUM(B3:C3)', '|=SUM(B2:B3)'], 'D1', '14', null],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUM(A1:B1)|=AVERAGE(A1:B1)|=D1*2'], 'C1', '3', "The totals in columns D and E don't include column C."],
+    [
+      ['|Jan|Feb|Mar|Apr|Year|Q1', 'a|1|2|3||=SUM(B2:D2)|=SUM(B2:D2)'],
+      'E2',
+      '4',
+      "The totals in column F don't include column E.",
+    ],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
     // A day and a percentage below amounts are none.
@@ -1416,6 +1422,22 @@ test('what is said of a change goes when that is undone', async t => {
   assert.equal(remove.mock.callCount(), 0)
   app.doUndo()
   assert.equal(remove.mock.callCount(), 1)
+})
+
+test('all totals beside a new column are named, once', t => {
+  const heard = listen(t)
+  const app = appWithRows(
+    'Hive|May|June||Sum|Average',
+    '1|8|12||=SUM(B2:C2)|=AVERAGE(B2:C2)',
+    '2|6|10||=SUM(B3:C3)|=AVERAGE(B3:C3)',
+  )
+  for (const [address, text] of [
+    ['D1', 'July'],
+    ['D2', '9'],
+    ['D3', '7'],
+  ] as const)
+    type(app, address, text)
+  assert.deepEqual(heard().all, ["The totals in columns E and F don't include column D."])
 })
 
 test('a chart with a line for each year shows the next one as well, in a table by itself', t => {
