@@ -171,6 +171,30 @@ export function continuingLists(sheet: Sheet, at: number, count: number, lists =
   }
 }
 
+/** Gives new cells the formats of those above them, and those of the next record in lists that begin there. */
+function formatLikeOthers(sheet: Sheet, { r1, r2, c1, c2 }: Rect, likeBelow: readonly Columns[]): void {
+  const rows = numbersFrom(r1, r2)
+  const isNew = (c: number): boolean => c >= c1 && c <= c2
+  if (r1 > 0) formatCells(sheet, rows, r1 - 1, c => isNew(c) && !isAmong(likeBelow, c))
+  if (likeBelow.length > 0) formatCells(sheet, rows, r2 + 1, c => isNew(c) && isAmong(likeBelow, c))
+}
+
+/**
+ * Has cells for which those below them are about to move down look like their neighbours, and the rules of lists go on
+ * over whole records among them: call what it returns once the cells are there.
+ */
+export function continuingCells(sheet: Sheet, area: Rect): () => void {
+  const { r1, r2, c1, c2 } = area
+  const lists = listsAcross(sheet, r1)
+  const likeBelow = lists.filter(list => beginsAt(sheet, r1, list))
+  const whole = lists.filter(list => list.c1 >= c1 && list.c2 <= c2)
+  const continueLists = continuingLists(sheet, r1, r2 - r1 + 1, whole)
+  return () => {
+    formatLikeOthers(sheet, area, likeBelow)
+    continueLists()
+  }
+}
+
 /** Inserts rows that look like those around them and take over what lists share. The caller makes it a step. */
 export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
   const lists = listsAcross(sheet, at)
@@ -179,11 +203,8 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const continueLists = continuingLists(sheet, at, count, lists)
   sheet.wb.insertRows(sheet, at, count)
   const rows = numbersFrom(at, at + count - 1)
-  if (at > 0) {
-    formatLines(sheet, rows, likeBelow.length > 0 ? at + count : at - 1)
-    formatCells(sheet, rows, at - 1, c => !isAmong(likeBelow, c))
-  }
-  if (likeBelow.length > 0) formatCells(sheet, rows, at + count, c => isAmong(likeBelow, c))
+  if (at > 0) formatLines(sheet, rows, likeBelow.length > 0 ? at + count : at - 1)
+  formatLikeOthers(sheet, { r1: at, r2: at + count - 1, ...ALL_COLUMNS }, likeBelow)
   // Records belong to their group, and not to the row that sums it up.
   const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : isLast ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)

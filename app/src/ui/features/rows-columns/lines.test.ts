@@ -237,24 +237,35 @@ test('new rows and columns look like those before them', () => {
   assert.deepEqual({ ...sheet.getStyle(0, 1) }, { italic: true })
 })
 
-test('a row below headings looks like the record under it, and the rules of the list cover it', () => {
-  const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'c|30')
-  const { sheet, wb } = app
-  for (const c of [0, 1]) wb.setStyle(sheet, 0, c, { fill: '#4472c4', color: '#ffffff' })
-  for (const r of [1, 2, 3]) wb.setStyle(sheet, r, 1, { numFmt: '0.0,"K"' })
-  sheet.condFormats.push({ type: 'formula', ranges: [range(1, 0, 3, 1)], formula: '=$B2>15' })
-  sheet.validations.push({ type: 'whole', op: 'gt', v1: '=B1', range: range(1, 1, 3, 1) })
-  app.setSelection(range(1, 0, 1, 0))
-  app.insertRows()
-  assert.deepEqual([{ ...sheet.getStyle(1, 0) }, sheet.getStyle(1, 1).numFmt], [{}, '0.0,"K"'])
-  assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.condFormats[0]!.formula], [[range(1, 0, 4, 1)], '=$B2>15'])
-  assert.deepEqual([sheet.validations[0]!.range, sheet.validations[0]!.v1], [range(1, 1, 4, 1), '=B1'])
-  // Between records, and behind the last one.
-  for (const r of [3, 6]) {
-    app.setSelection(range(r, 0, r, 0))
-    app.insertRows()
+test('a record below headings looks like the one under it, and the rules of the list cover it', () => {
+  const inserts: ((app: App, r: number) => void)[] = [
+    (app, r) => {
+      app.setSelection(range(r, 0, r, 0))
+      app.insertRows()
+    },
+    // Something else stands beside the list.
+    (app, r) => void app.shiftCells(range(r, 0, r, 1), 'down', true),
+  ]
+  for (const insert of inserts) {
+    const app = appWithRows('Item|Amt||Note', 'a|10', 'b|20', 'c|30')
+    const { sheet, wb } = app
+    for (const c of [0, 1]) wb.setStyle(sheet, 0, c, { fill: '#4472c4', color: '#ffffff' })
+    for (const r of [1, 2, 3]) wb.setStyle(sheet, r, 1, { numFmt: '0.0,"K"' })
+    sheet.condFormats.push({ type: 'formula', ranges: [range(1, 0, 3, 1)], formula: '=$B2>15' })
+    sheet.validations.push({ type: 'whole', op: 'gt', v1: '=B1', range: range(1, 1, 3, 1) })
+    insert(app, 1)
+    assert.deepEqual([{ ...sheet.getStyle(1, 0) }, sheet.getStyle(1, 1).numFmt], [{}, '0.0,"K"'])
+    assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.condFormats[0]!.formula], [[range(1, 0, 4, 1)], '=$B2>15'])
+    assert.deepEqual([sheet.validations[0]!.range, sheet.validations[0]!.v1], [range(1, 1, 4, 1), '=B1'])
+    // Between records, and behind the last one.
+    for (const r of [3, 6]) {
+      insert(app, r)
+      assert.equal(sheet.getStyle(r, 1).numFmt, '0.0,"K"')
+    }
+    assert.deepEqual(sheet.condFormats[0]!.ranges, [range(1, 0, 6, 1)])
+    for (let step = 0; step < 3; step++) app.doUndo()
+    assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.getCell(4, 1)], [[range(1, 0, 3, 1)], undefined])
   }
-  assert.deepEqual(sheet.condFormats[0]!.ranges, [range(1, 0, 6, 1)])
 })
 
 test('a rule that begins with the second record goes on comparing each with the one above', () => {

@@ -13,6 +13,7 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
+import { continuingCells } from '../../../engine/edit/lists/inserted.ts'
 import { belowRepeatedHeadings } from '../../../engine/edit/lists/list.ts'
 import { copiedInto, moveRecords } from '../../../engine/edit/lists/written-records.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
@@ -65,7 +66,12 @@ const operations = {
       return false
     }
     if (!insert && down && losesHidden(this, area)) return false
-    const shift = (): void => (down ? shiftRows(sheet, area, insert) : shiftCells(sheet, area, 'right', insert))
+    const shift = (): void => {
+      const continueLists = insert && down ? continuingCells(sheet, area) : null
+      if (down) shiftRows(sheet, area, insert)
+      else shiftCells(sheet, area, 'right', insert)
+      continueLists?.()
+    }
     // On whole rows or columns it means these, as the command does.
     const again = (): unknown => {
       if (this.isWholeRow(this.range)) return insert ? this.insertRows() : this.deleteRows()

@@ -2,7 +2,13 @@
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS, numbersFrom } from '../../../core/index.ts'
 import { areaAt, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
-import { continueTables, continuingLists, formatColsLike, formatRowsLike } from '../../../edit/lists/inserted.ts'
+import {
+  continueTables,
+  continuingCells,
+  continuingLists,
+  formatColsLike,
+  formatRowsLike,
+} from '../../../edit/lists/inserted.ts'
 import { writeBetween } from '../../../edit/lists/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
@@ -97,14 +103,16 @@ function insertLines(sheet: Sheet, byRow: boolean, at: number, count: number, or
 }
 
 /** Moves cells down or to the right to make room at a rectangle. */
-function insertCells(sheet: Sheet, area: Rect, down: boolean): void {
+function insertCells(sheet: Sheet, area: Rect, down: boolean, origin: Origin): void {
   const size = sizeOf(area, false)
   const pushedOff = down
     ? { ...area, r1: MAX_ROWS - size.rows, r2: MAX_ROWS - 1 }
     : { ...area, c1: MAX_COLS - size.cols, c2: MAX_COLS - 1 }
   if (isFilled(sheet, pushedOff)) throw err1004(NO_ROOM)
+  const continueLists = down && origin === 'before' ? continuingCells(sheet, area) : null
   if (down) shiftRows(sheet, area, true)
   else shiftCells(sheet, area, 'right', true)
+  continueLists?.()
 }
 
 function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
@@ -131,7 +139,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
       return
     }
     const vertical = isVertical(range, args, rt)
-    for (const area of fromTheEnd(areas, vertical)) insertCells(sheet, { ...area }, vertical)
+    for (const area of fromTheEnd(areas, vertical)) insertCells(sheet, { ...area }, vertical, origin)
   })
   return om.moved(sheet, first, isLines)
 }
@@ -160,7 +168,7 @@ function afterwards(room: Room, area: Readonly<Rect>): Rect | null {
 function makeRoom(sheet: Sheet, { place, down, isLines }: Room): void {
   const { rows, cols } = sizeOf(place, false)
   if (isLines) insertLines(sheet, down, down ? place.r1 : place.c1, down ? rows : cols, 'none')
-  else insertCells(sheet, place, down)
+  else insertCells(sheet, place, down, 'none')
 }
 
 /** Inserts what the macro copied, or moves in what it cut: Rows(5).Copy, then Rows(6).Insert. */
