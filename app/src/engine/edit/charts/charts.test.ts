@@ -70,6 +70,20 @@ test('series come from a block of cells as people mean it', () => {
   }
 })
 
+test('a name that is merged over two rows of headings names its series', () => {
+  const { sheet, rect } = sheetWith(
+    'Name|Fees||Sum',
+    '|Old|New|',
+    'Ann|31|24|55',
+    'Bob|27|13|40',
+    'Cy|8|9|17',
+    'Di|3|8|11',
+  )
+  sheet.merges = ['A1:A2', 'B1:C1', 'D1:D2'].map(text => parseArea(text)!)
+  const names = readChart(chartOf(sheet, rect, 'column', ''), sheet, DEFAULT_THEME).series.map(({ name }) => name)
+  assert.deepEqual(names, ['Old', 'New', 'Sum'])
+})
+
 test('a histogram counts all columns of one kind', () => {
   const parts = ['Sample|Part 1|Part 2|Part 3', '1|4|5|6', '2|5|6|7', '3|4|5|7']
   const cases: [rows: string[], values: Rect][] = [

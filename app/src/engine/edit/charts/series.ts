@@ -184,6 +184,9 @@ function allSeries(
   const columns = data.c2 - data.c1 + 1
   const byRows = type === 'scatter' ? false : (wanted ?? alongRows(sheet, data))
   const across = names && { r1: names.top, c1: left, r2: names.first - 1, c2: area.c2 }
+  // A name may be merged over several rows of names.
+  const nameOf = (c: number): SheetRef | null =>
+    across && { ...across, r1: sheet.mergeAt(across.r1, c)?.r1 ?? across.r1, c1: c, c2: c }
   const down: SheetRef | null = labels > 0 ? { r1: top, c1: area.c1, r2: area.r2, c2: left - 1 } : null
   // Columns that hold only words beside those with numbers are no series.
   const lines = Array.from({ length: Math.min(byRows ? rows : columns, 4 * MOST_SERIES) }, (_, i) =>
@@ -199,7 +202,7 @@ function allSeries(
   const series = shown.map((val): ChartSeries => {
     const [name, cat] = byRows
       ? [down && { ...down, r1: val.r1, r2: val.r1 }, across && { ...across, r2: across.r1 }]
-      : [across && { ...across, c1: val.c1, c2: val.c1 }, down && { ...down }]
+      : [nameOf(val.c1), down && { ...down }]
     return { name, cat, val }
   })
   return { series: type === 'histogram' ? counted(sheet, series) : series, byRows }
