@@ -61,6 +61,12 @@ function readAmount(text: string): TypedNumber | null {
   return { value: marks === '-' ? -plain(digits) : plain(digits), fmt: amountFormat(digits, before, after) }
 }
 
+/** The number format that shows a fraction as it was typed, by its denominator. */
+export function fractionFormat(denominator: string): string {
+  const places = '?'.repeat(denominator.length)
+  return `# ${places}/${places}`
+}
+
 /** Inches and the like: 5 3/8. The bare 3/8 is a date. */
 function readMixedFraction(text: string): TypedNumber | null {
   const m = MIXED_FRACTION.exec(text)
@@ -68,8 +74,7 @@ function readMixedFraction(text: string): TypedNumber | null {
   const [, sign, whole, numerator, denominator = ''] = m
   const part = Number(numerator) / Number(denominator)
   if (!(part < 1)) return null
-  const places = '?'.repeat(denominator.length)
-  return { value: (sign === '-' ? -1 : 1) * (Number(whole) + part), fmt: `# ${places}/${places}` }
+  return { value: (sign === '-' ? -1 : 1) * (Number(whole) + part), fmt: fractionFormat(denominator) }
 }
 
 function readNumber(text: string): TypedNumber | null {

@@ -4,6 +4,7 @@
 import {
   datedInput,
   ERR,
+  fractionFormat,
   inOrdinarySigns,
   isErr,
   KEY,
@@ -190,15 +191,18 @@ function hidesHours(fmt: string, own: string, value: number): boolean {
   return value >= shown && isTimeFormat(fmt) && !/\[[hm]+\]/i.test(own)
 }
 
-/** Whether the decimals of what was typed wouldn't show: $7.50 would be $8 below $5, and 3.5% be 4%. */
-const hidesDecimals = (fmt: string, own: string): boolean => fmt !== own && fmt.replace(/\.0+/, '') === own
+const anyFraction = (code: string): string => code.replaceAll(/\?+/g, '?')
+
+/** Whether digits of what was typed wouldn't show: $7.50 would be $8 below $5, 3.5% be 4%, and 5 7/16 be 5 4/9. */
+const hidesDigits = (fmt: string, own: string): boolean =>
+  fmt.length > own.length && anyFraction(fmt.replace(/\.0+/, '')) === anyFraction(own)
 
 /** Gives a cell the number format that the way of typing asks for, unless it has one that says as much. */
 function applyHint(cell: Cell, fmt: string): void {
   const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
   const own = base?.numFmt ?? 'General'
   const isHidden = hidesHours(fmt, own, Number(cell.value))
-  if (own === 'General' || isOtherMoney(fmt, own) || isHidden || hidesDecimals(fmt, own)) {
+  if (own === 'General' || isOtherMoney(fmt, own) || isHidden || hidesDigits(fmt, own)) {
     // Among times with seconds 41:00 hours would look like minutes.
     const numFmt = isHidden && own.includes('s') ? hoursFormat(own) : fmt
     cell.style = base ? mergeStyle(base, { numFmt }) : hintedStyle(numFmt)
@@ -248,6 +252,7 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
   if (fraction !== null) {
     cell.input = valueText(fraction)
     cell.value = fraction
+    if (!keepFormat) applyHint(cell, fractionFormat(typed.slice(typed.indexOf('/') + 1).trim()))
     return
   }
   const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, formatOfMonth(cell, typed)) : typed
