@@ -1153,7 +1153,7 @@ test('only rows of folded groups are said to stay: those that were hidden by han
   }
 })
 
-test('hidden columns are copied, which is said once of a list that others may get', async t => {
+test('hidden rows and columns are copied, which is said once of a list that others may get', async t => {
   const told: string[] = []
   t.mock.method(notices, 'show', (text: string) => void told.push(text))
   const { app, clipboard } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1', A2: '7', B2: 'Ann', C2: '3' })
@@ -1173,6 +1173,19 @@ test('hidden columns are copied, which is said once of a list that others may ge
   app.sel.ranges = [rect('A1:A2'), rect('C1:C2')]
   await app.copy()
   assert.deepEqual([clipboard.text, told.length], ['ID\tQ1\r\n7\t3\r\n', 1])
+  // Rows that a filter hides stay behind.
+  for (const [isFiltered, said] of [
+    [false, /^Hidden rows and columns are copied, too\./],
+    [true, /^A hidden column is copied, too\./],
+  ] as const) {
+    const { app } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1', A2: '7', B2: 'Ann', C2: '3', A3: '8' })
+    app.sheet.hiddenCols.add(1)
+    app.sheet.hiddenRows.add(1)
+    if (isFiltered) app.sheet.filteredRows.add(1)
+    app.setSelection(rect('A1:C3'))
+    await app.copy()
+    assert.match(told.slice(-1).join(), said)
+  }
 })
 
 test('what other programs get', async () => {

@@ -51,17 +51,23 @@ function tellLeftOut(block: Block, { rows, areMarked }: Picked): void {
 }
 
 /**
- * Says that a copied list has hidden columns: who gets it by mail can read them. Whole columns, single
- * records and what is cut are for another place in the workbook.
+ * Says that a copied list has rows or columns that were hidden by hand: who gets it by mail can read them. Whole columns,
+ * single records and what is cut are for another place in the workbook.
  */
-function tellHiddenColumns(app: App, sheet: Sheet, range: Rect, picked: Picked | null): void {
-  if (range.r1 === range.r2 || app.isWholeCol(app.range)) return
-  const isCopied = (c: number): boolean => !picked || picked.cols.includes(c - range.c1)
-  const hidden = [...sheet.hiddenCols].filter(c => c >= range.c1 && c <= range.c2 && isCopied(c))
-  if (!hidden.some(c => showsData(sheet, { ...range, c1: c, c2: c }))) return
-  const what = hidden.length === 1 ? 'A hidden column is' : 'Hidden columns are'
+function tellHidden(app: App, sheet: Sheet, range: Rect, picked: Picked | null): void {
+  const { r1, c1, r2, c2 } = range
+  if (r1 === r2 || app.isWholeCol(app.range)) return
+  const copied = (hidden: Iterable<number>, first: number, last: number, chosen?: readonly number[]): number[] =>
+    [...hidden].filter(line => line >= first && line <= last && (!chosen || chosen.includes(line - first)))
+  const cols = copied(sheet.hiddenCols, c1, c2, picked?.cols).filter(c => showsData(sheet, { ...range, c1: c, c2: c }))
+  const byHand = c1 < c2 && sheet.hiddenRows.hasAny(r1, r2) ? sheet.hiddenRows.without(unseenRows(sheet)) : []
+  const rows = copied(byHand, r1, r2, picked?.rows).filter(r => showsData(sheet, { ...range, r1: r, r2: r }))
+  const count = rows.length + cols.length
+  if (count === 0) return
+  const lines = [rows.length > 0 && 'row', cols.length > 0 && 'column'].filter(Boolean)
+  const what = count === 1 ? `A hidden ${lines[0]} is` : `Hidden ${lines.join('s and ')}s are`
   const text = `${what} copied, too. To leave out what is hidden, choose Go To Special > Visible cells only first.`
-  tellHow(app, { kind: `hiddenColumns ${sheet.uid} ${hidden.join()}`, text })
+  tellHow(app, { kind: `hidden ${sheet.uid} ${cols.join()} ${rows.join()}`, text })
 }
 
 const state: {
@@ -210,7 +216,7 @@ const operations = {
     this.keepClip({ uid: sheet.uid, ...cells, at: { ...this.sel.active }, active: true })
     this.clipFromCells(sheet, range, picked)
     if (picked && leavesOut) tellLeftOut(read, picked)
-    if (!cut) tellHiddenColumns(this, sheet, range, picked)
+    if (!cut) tellHidden(this, sheet, range, picked)
     this.grid.invalidate()
     try {
       await offer()
