@@ -1,7 +1,7 @@
 // Whether protection keeps cells from being changed, asked for whole areas: formats of rows and columns
 // are looked at once each, and of the cells only those that are stored.
 
-import { without } from '../core/rects.ts'
+import { overlaps, without } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -38,8 +38,18 @@ function showsLocked(sheet: Sheet, rect: Rect): boolean {
 export function hasLockedCell(sheet: Sheet, rects: readonly Rect[]): boolean {
   if (!sheet.protection) return false
   let parts = [...rects]
-  for (const { range } of sheet.allowRanges) parts = parts.flatMap(part => without(part, range))
-  return parts.some(part => showsLocked(sheet, part))
+  const leaveOut = (area: Rect): void => {
+    parts = parts.flatMap(part => without(part, area))
+  }
+  for (const { range } of sheet.allowRanges) leaveOut(range)
+  const areLocked = (): boolean => parts.some(part => showsLocked(sheet, part))
+  if (!areLocked()) return false
+  // A cell that was unlocked may have been merged with locked ones, which show no more.
+  for (const area of sheet.merges) {
+    const isMeant = parts.some(part => overlaps(part, area)) && unlocked(sheet.getStyle(area.r1, area.c1))
+    if (isMeant && showsLocked(sheet, area)) leaveOut(area)
+  }
+  return areLocked()
 }
 
 /** The same for one cell. */

@@ -95,6 +95,23 @@ test('permissions count for unlocked cells, too: without one, people only type i
   assert.equal(app.sheet.getStyle(0, 0).numFmt, 'm/d/yyyy')
 })
 
+test('a field that was unlocked and then merged with locked cells can be filled and emptied', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  wb.setStyle(sheet, 0, 0, { locked: false })
+  sheet.merges = [range(0, 0, 0, 2)]
+  sheet.protection = {}
+  app.selectCell(0, 0)
+  assert.equal(app.commitEdit({ uid: sheet.uid, r: 0, c: 0 }, 'Ada'), true)
+  app.clearContents()
+  assert.equal(sheet.getValue(0, 0), null)
+  // What lies around it stays locked.
+  wb.setInput(sheet, 1, 0, 'Name')
+  app.setSelection(range(0, 0, 1, 2))
+  app.clearContents()
+  assert.deepEqual([sheet.getValue(1, 0), messagesOf(app).length], ['Name', 1])
+})
+
 /** Ways out of B1, whose formula is hidden though the cell may be changed. */
 const ways: [what: string, go: (app: App) => unknown][] = [
   ['dragging', app => app.moveRange(range(0, 1, 0, 1), range(2, 2, 2, 2), false)],
