@@ -250,6 +250,13 @@ export function optionOn(o: ControlObject, sheet: Sheet): boolean {
   return optionGroup(o, sheet).indexOf(o) + 1 === numberOf(value)
 }
 
+/** A control with the value that its linked cell holds now; its own is that of the last click. */
+export function withCellValue(o: ControlObject, sheet: Sheet): ControlObject {
+  if (!linkOf(o, sheet)) return o
+  const value = behaves(o) === 'option' ? Number(optionOn(o, sheet)) : ctlValue(o, sheet)
+  return { ...o, control: { ...o.control, value } }
+}
+
 /** The place of what is chosen in a list, counted from 0; -1 for nothing. */
 export function chosenAt(o: ControlObject, sheet: Sheet): number {
   const value = ctlValue(o, sheet)

@@ -5,6 +5,7 @@
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
 import { isControl as isSlicing } from '../../data/pivot/filter.ts'
+import { isControlObject, withCellValue } from '../../drawing/controls.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
@@ -272,7 +273,10 @@ const ITEMS: readonly OwnItem[] = [
     save({ wb: { sheets } }) {
       // Parts of other programs stand in the package already.
       const plain = (o: ObjectRecord): ObjectRecord => ({ ...o, ocx: undefined, vml: undefined })
-      const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl).map(plain) }))
+      const all = sheets.map(sheet => {
+        const controls = sheet.objects.filter(isControlObject).map(o => withCellValue(o, sheet))
+        return { name: sheet.name, objects: controls.map(plain) }
+      })
       const some = all.filter(({ objects }) => objects.length > 0)
       return some.length > 0 ? some : null
     },

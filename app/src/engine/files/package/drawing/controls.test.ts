@@ -13,6 +13,7 @@ const control = (r: number, record: object, more: object = {}): DrawingObject =>
 
 test('controls are written for other programs, and read as other programs write them', async () => {
   const wb = new Workbook()
+  wb.setInput(wb.sheets[0]!, 1, 3, 'TRUE')
   wb.sheets[0]!.objects = [
     control(1, { type: 'checkbox', value: 1, linked: '$D$2', caption: 'Paid & sent' }),
     control(3, { type: 'spin', value: 40, min: 10, max: 90, inc: 5 }, { macro: 'Count' }),
@@ -34,6 +35,25 @@ test('controls are written for other programs, and read as other programs write 
       { type: 'combo', value: 2, items: '$F$1:$F$9', dropLines: 8, macro: undefined },
     ],
   )
+})
+
+test('files have the ticks, choices and numbers that cells hold since a list was sorted or typed in', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  sheet!.objects = [
+    control(1, { type: 'checkbox', value: true, linked: 'D1' }),
+    control(2, { type: 'checkbox', value: false, linked: 'D2' }),
+    control(3, { type: 'option', value: 1, linked: 'D3' }),
+    control(4, { type: 'option', value: 0, linked: 'D3' }),
+    control(5, { type: 'spin', value: 40, linked: 'D4' }),
+    control(6, { type: 'checkbox', value: 1 }),
+  ]
+  for (const [r, input] of ['FALSE', 'TRUE', '2', '55'].entries()) wb.setInput(sheet!, r, 3, input)
+  const valuesIn = ({ sheets }: Workbook) =>
+    sheets[0]!.objects.map(o => Number((o as unknown as ControlObject).control.value ?? 0))
+  assert.deepEqual(valuesIn(await reopened(wb)), [0, 1, 0, 1, 55, 1])
+  const parts = [...(await savedParts(wb))].filter(([name]) => !name.startsWith('customXml/'))
+  assert.deepEqual(valuesIn(await openParts(Object.fromEntries(parts))), [0, 1, 0, 1, 55, 1])
 })
 
 test('controls with a part of their own are read with their class, place and cells', async () => {

@@ -2,6 +2,7 @@
 // which goes back as it came. What the program itself keeps of them is in an item of its own.
 
 import { kid, tag, type XmlNode } from '../../../core/xml.ts'
+import { isControlObject, withCellValue } from '../../../drawing/controls.ts'
 import { placesIn, placesOf } from '../../../drawing/pixel-places.ts'
 import { isKeptElement, type KeptElement, type KeptPart } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
@@ -71,7 +72,8 @@ function readControls(sheet: SheetReading): void {
 export function controlShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
   const { sheet, out } = writing
   const places = placesOf(sheet)
-  return controlsVml(sheet.objects, places, shapeNumbers(writing).controls, (made, o, id) => {
+  const objects = sheet.objects.map(o => (isControlObject(o) ? withCellValue(o, sheet) : o))
+  return controlsVml(objects, places, shapeNumbers(writing).controls, (made, o, id) => {
     const ocx = ocxOf(o)
     if (!ocx) return isKeptElement(o.vml) ? asInFile(out.kept.element(o.vml, path, rels), made) : made
     return out.kept
