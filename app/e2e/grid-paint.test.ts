@@ -144,22 +144,25 @@ test('headings end before their filter buttons, in the line beside these', async
     wb.setInput(sheet, 1, 1, 'MMMMM\nMMMMM')
     wb.setStyle(sheet, 1, 2, { hAlign: 'right' })
     wb.setInput(sheet, 1, 2, 'MMM')
-    for (const c of [1, 2]) wb.setInput(sheet, 2, c, 5)
+    wb.setStyle(sheet, 1, 3, { hAlign: 'right', wrap: true })
+    wb.setInput(sheet, 1, 3, 'MMM\nMMM')
+    for (const c of [1, 2, 3]) wb.setInput(sheet, 2, c, 5)
     sheet.rowHeights.set(1, 40)
     app.selectCell(1, 1)
     app.toggleFilter()
     grid.render()
-    // The upper line, the lower one in the two pixels behind the button, and the first letter of the next heading.
+    // The upper line, the lower one in the two pixels behind the button, and the first letters beside other buttons.
     return [
       [138, 45, 16],
       [154, 62, 1],
       [160, 62, 8],
+      [224, 62, 8],
     ].map(([x, y, w]) => {
       const { data } = grid.ctx.getImageData(x!, y!, w!, 10)
       return data.some((part, i) => i % 4 === 0 && part < 100)
     })
   })
-  assert.deepEqual(inks, [true, false, true])
+  assert.deepEqual(inks, [true, false, true, true])
 })
 
 test('text of cells that are scrolled away runs into view; a title in a frozen column is not cut off', async () => {

@@ -113,20 +113,25 @@ function movedText({ laid, color }: ColoredText, dx: number, left: number, right
 }
 
 /**
- * Has a heading end before its filter's button, where it moves as far as it has room. It stays where it runs on over the
- * next cell, or begins above the button.
+ * Has the line of a heading that stands beside its filter's button end before that: it moves there as far as it has
+ * room. A heading that runs on over the next cell stays.
  */
 function besideButton(painter: Painter, text: ColoredText, box: Box, z: number): ColoredText {
   const { laid } = text
   const side = (BUTTON + 2) * z
-  const isAbove = (laid.lines[0]?.y ?? 0) < box.y + box.h - side
-  if (isAbove || laid.over.right > 0 || laid.angle !== 0) return text
-  const start = (laid.clip ?? box).x
+  const top = box.y + box.h - side
+  const lines = laid.lines.filter(({ y }) => y >= top)
+  if (lines.length === 0 || laid.over.right > 0 || laid.angle !== 0) return text
+  const clip = laid.clip ?? box
   const end = box.x + box.w - side
-  const [left, right] = endsOf(painter, laid)
+  const [left, right] = endsOf(painter, { ...laid, lines })
   const inset = INSET * z
-  const dx = Math.max(0, Math.min(right + inset - end, left - inset - start))
-  return movedText(text, -dx, start, end, box)
+  const dx = Math.max(0, Math.min(right + inset - end, left - inset - clip.x))
+  const moved = <T extends { readonly x: number; readonly y: number }>(part: T): T =>
+    part.y < top ? part : { ...part, x: part.x - dx }
+  // The lines above it have the whole width. They are as long as the cell is wide, and so nothing shows behind the button.
+  const shown = lines.length < laid.lines.length ? laid.clip : { ...clip, w: Math.min(clip.w, end - clip.x) }
+  return { ...text, laid: { ...laid, lines: laid.lines.map(moved), bars: laid.bars.map(moved), clip: shown } }
 }
 
 export class CellTexts {
