@@ -13,7 +13,7 @@ import { readersOfRows } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows } from '../blocks/index.ts'
 import { columnFormula } from '../tables/calculated.ts'
-import { firstRecord, isTotalRow, type List, listAt, listBesideTables } from './list.ts'
+import { areOnlyHeadings, firstRecord, isTotalRow, type List, listAt, listBesideTables } from './list.ts'
 import { isOwnDay, isOwnNumber, isOwnValue, isPlace } from './own-values.ts'
 import {
   ALL_COLUMNS,
@@ -343,12 +343,12 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
   }
 }
 
-/** The part of a list that ends above another one, where rows were inserted between them; null for none. */
+/** The records that end above others of their list, where rows were inserted between them; null for none. */
 function partAbove(sheet: Sheet, { r1 }: List, c: number): List | null {
   let r = r1 - 1
   while (sheet.insertedRows.has(r)) r--
   const above = r >= 0 && r < r1 - 1 ? listBesideTables(sheet, r, c) : null
-  return above && above.r2 < r1 ? above : null
+  return above && above.r2 < r1 && !areOnlyHeadings(sheet, above) ? above : null
 }
 
 /**

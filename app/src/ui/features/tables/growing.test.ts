@@ -1052,6 +1052,12 @@ test('places stay numbered when a record goes while an inserted row is still bla
   app.selectCell(5, 0)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'A2:A7'), ['1', '=A2+1', '', '=A3+1', '=A5+1', '=A6+1'])
+  // Below the headings the next one begins.
+  app.selectCell(1, 0)
+  app.insertRows()
+  app.selectCell(2, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'A2:A4'), ['', '=1', ''])
 })
 
 test('a balance with a fee that was added by hand goes on from an inserted record, too', () => {
