@@ -1,4 +1,5 @@
 // The Tell Me box in the title bar: finds commands by what a person calls them, and runs them.
+import { CATALOG } from '../../engine/functions/catalog/index.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { byId, el, esc } from '../widgets/index.ts'
@@ -118,7 +119,9 @@ export function commandsFor(app: App, typed: string): readonly RibbonCommand[] {
   const found = fitting(app, text)
   // "Show All Notes" is a command of its own, although "notes" is all that tells.
   const isName = found.some(hit => place(hit) === 0)
-  const meant = app.ribbon.cmds.get(MEANT.get(isName ? name : tellingWords(text).join(' ')) ?? '')
+  const isFunction = found.length === 0 && CATALOG.has(name.toUpperCase())
+  const id = isFunction ? 'insertFunction' : MEANT.get(isName ? name : tellingWords(text).join(' '))
+  const meant = app.ribbon.cmds.get(id ?? '')
   const others = found.filter(hit => hit !== meant)
   const hits = [...(meant ? [meant] : []), ...others.toSorted((a, b) => place(a) - place(b))]
   const names = new Map(hits.toReversed().map(hit => [nameOf(hit), hit]))

@@ -36,14 +36,14 @@ export const commands: readonly CommandRow[] = [
     label: 'Insert Column or Bar Chart',
     icon: 'chartCol',
     does: menu('chartColumn'),
-    keywords: 'chart graph column bar bar graph diagram histogram create chart',
+    keywords: 'chart graph column bar bar graph diagram histogram create chart clustered stacked 100%',
   },
   {
     id: 'chartLine',
     label: 'Insert Line or Area Chart',
     icon: 'chartLine',
     does: menu('chartLine'),
-    keywords: 'chart graph line area trend line graph curve diagram',
+    keywords: 'chart graph line area trend line graph curve diagram stacked 100%',
   },
   {
     id: 'chartPie',
@@ -120,14 +120,14 @@ export const commands: readonly CommandRow[] = [
     label: 'Insert Scatter or Bubble Chart',
     icon: 'chartScatter',
     does: menu('chartScatter'),
-    keywords: 'chart graph scatter xy',
+    keywords: 'chart graph scatter xy lines',
   },
   {
     id: 'chartCombo',
     label: 'Insert Combo Chart',
     icon: 'chartCombo',
     does: menu('chartCombo'),
-    keywords: 'combo combination column line secondary axis chart',
+    keywords: 'combo combination clustered column line secondary axis stacked area chart',
   },
 ]
 

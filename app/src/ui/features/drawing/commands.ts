@@ -103,7 +103,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'alignObjects',
     does: menu('alignMenu'),
     tip: 'Line up or evenly space the selected objects.',
-    keywords: 'align distribute objects snap grid arrange line up',
+    keywords: 'align distribute horizontally vertically objects snap grid arrange line up',
   },
   {
     id: 'groupObj',
@@ -120,7 +120,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'rotateObjects',
     does: menu('rotateMenu'),
     tip: 'Rotate or flip the selected object.',
-    keywords: 'rotate flip mirror',
+    keywords: 'rotate left right 90° flip vertical horizontal mirror',
   },
   {
     id: 'fmtShapeStyles',

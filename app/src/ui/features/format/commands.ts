@@ -267,7 +267,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'condFormat',
     does: menu('cfMenu'),
     keywords:
-      'icon sets data bars color scales highlight cells greater than less than equal to text that contains duplicate values above average duplicates find duplicates mark duplicates heat map traffic lights rules',
+      'icon sets data bars color scales highlight cells greater than less than equal to text that contains duplicate values top/bottom rules top 10 above average duplicates find duplicates mark duplicates heat map traffic lights rules',
   },
   { id: 'cfManage', label: 'Manage Rules...', icon: 'manageRules', does: dialog('cfManager') },
   { id: 'cfNewRule', label: 'New Rule...', icon: 'newRule', does: dialog('cfNewRule') },

@@ -37,7 +37,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Margins',
     icon: 'margins',
     does: menu('margins'),
-    keywords: 'page margins borders of the page',
+    keywords: 'page margins borders of the page narrow custom',
   },
   {
     id: 'pageOrientation',
@@ -52,7 +52,7 @@ export const commands: readonly CommandRow[] = [
     fullName: 'Page Size',
     icon: 'pageSize',
     does: menu('pageSize'),
-    keywords: 'a4 a5 letter legal paper size',
+    keywords: 'a3 a4 a5 b5 letter legal tabloid executive paper size',
   },
   {
     id: 'printArea',
