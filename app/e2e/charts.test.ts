@@ -379,6 +379,27 @@ test('sparklines go into the cells beside their numbers, or into those selected 
   assert.equal(await page.evaluate(() => app.sheet.sparklines.length), 2)
 })
 
+test('Hebrew names on charts and in shapes are read from the right, with their signs and numbers', async () => {
+  const page = await openWithSales()
+  const painted = await page.evaluate(() => {
+    const found = new Map<string, string>()
+    const { prototype } = CanvasRenderingContext2D
+    const { fillText } = prototype
+    prototype.fillText = function (text, x, y) {
+      found.set(text, this.direction)
+      fillText.call(this, text, x, y)
+    }
+    app.wb.setInput(app.sheet, 0, 1, 'מכירות Q1!')
+    app.insertChart('column', 'clustered')
+    const anchor = { r: 25, c: 0, dx: 0, dy: 0 }
+    app.addObject({ kind: 'shape', shape: 'rect', id: '', w: 200, h: 60, anchor, text: 'שלום!' })
+    app.grid.render()
+    prototype.fillText = fillText
+    return ['מכירות Q1!', 'South', 'שלום!'].map(text => found.get(text))
+  })
+  assert.deepEqual(painted, ['rtl', 'ltr', 'rtl'])
+})
+
 test('a workbook with charts and shapes leaves the memory when another takes its place', async () => {
   const page = await openPage()
   await page.evaluate(rows => {

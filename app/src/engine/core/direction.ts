@@ -18,6 +18,9 @@ export function isFromRight(text: string, otherwise = false): boolean {
   return letter ? FROM_RIGHT.test(letter) : otherwise
 }
 
+/** The direction in which a text is painted that stands by itself. */
+export const directionOf = (text: string): 'ltr' | 'rtl' => (isFromRight(text) ? 'rtl' : 'ltr')
+
 /** A word that is written from the left, with the signs behind it. */
 const WORD_AND_SIGNS = /(\p{L})[\p{L}\p{M}\p{N}]*[^\p{L}\p{M}\p{N}\s]+$/u
 const BEGINS_WORD = /^[\p{L}\p{N}]/u

@@ -1,5 +1,6 @@
 // Paints a chart that was laid out on any canvas. Straight edges are moved to whole pixels of the display, so
 // that bars, gridlines and frames are sharp at every zoom.
+import { directionOf } from '../../../engine/core/direction.ts'
 import {
   type Box,
   type DotsMark,
@@ -182,6 +183,7 @@ function paintText(context: PaintContext, box: Box, mark: TextMark, family: stri
   context.font = (bold ? 'bold ' : '') + chartFont(family, Number((size * scale).toFixed(2)))
   context.fillStyle = color
   context.textAlign = align
+  context.direction = directionOf(text)
   const foot = size * FOOT * scale
   const write = (left: number, top: number): void => {
     if (halo) {

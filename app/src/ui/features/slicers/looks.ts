@@ -1,5 +1,6 @@
 // The colours of slicers and timelines: twelve styles from the accent colours of the workbook's theme, and what lies
 // around the buttons, on white and on dark cells.
+import { directionOf } from '../../../engine/core/direction.ts'
 import { textOn } from '../../../engine/styles/readable.ts'
 import { accents, applyTint, shadeHex, type Theme } from '../../../engine/styles/themes.ts'
 import { standInsFor } from '../../sheet/grid/fonts.ts'
@@ -151,5 +152,6 @@ const HALF_CAPITAL = 0.32
 /** Writes a text whose capital letters have their middle at a height. Paper knows no other baseline than this one. */
 export function write(context: PaintContext, text: string, x: number, middle: number, pixels: number): void {
   context.textBaseline = 'alphabetic'
+  context.direction = directionOf(text)
   context.fillText(text, x, middle + pixels * HALF_CAPITAL)
 }

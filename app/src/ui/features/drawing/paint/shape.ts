@@ -1,4 +1,5 @@
 // Paints shapes: shadow or glow, fill, line, arrowheads and text, in the frame's own pixels.
+import { directionOf } from '../../../../engine/core/direction.ts'
 import type { ObjectEffects, ShapeObject } from '../../../../engine/drawing/records.ts'
 import { automaticTextColor, isLine, type WordArt, wordArtOf } from '../../../../engine/drawing/shape/index.ts'
 import { shadeHex } from '../../../../engine/styles/themes.ts'
@@ -139,6 +140,7 @@ function letters(
     for (const line of lines) {
       if (line.text === '') continue
       ctx.font = line.font
+      ctx.direction = directionOf(line.text)
       paint(line)
     }
   }
