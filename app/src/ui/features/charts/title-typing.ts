@@ -73,13 +73,7 @@ export const titleTyping = {
     const part = titlePartOf(this.chartPart)
     if (!chart || !part || this.drawingsLocked([chart])) return null
     this.endChartTitle()
-    const field = el('input', {
-      type: 'text',
-      class: 'chartTitle',
-      dir: 'auto',
-      'aria-label': 'Title',
-      spellcheck: 'false',
-    })
+    const field = el('input', { type: 'text', class: 'chartTitle', 'aria-label': 'Title', spellcheck: 'false' })
     const before = titleOfPart(this, chart, part)
     field.value = initial ?? before
     const typing: TitleField = { chart: chart.id, part, field }

@@ -140,7 +140,6 @@ const operations = {
     const { id } = object
     const ta = el('textarea', {
       class: 'objectText',
-      dir: 'auto',
       'aria-label': `Text of ${object.name ?? 'shape'}`,
       spellcheck: 'false',
     })
