@@ -15,6 +15,7 @@ export interface Target {
   globalAlpha: number
   font: string
   textAlign: 'center' | 'end' | 'left' | 'right' | 'start'
+  direction: 'inherit' | 'ltr' | 'rtl'
   textBaseline: 'alphabetic' | 'bottom' | 'hanging' | 'ideographic' | 'middle' | 'top'
   save(): void
   restore(): void

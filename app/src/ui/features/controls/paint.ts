@@ -1,4 +1,5 @@
 // How controls on a sheet look. They are painted with what their cells hold at that moment.
+import { directionOf } from '../../../engine/core/direction.ts'
 import {
   type Behaviour,
   behaves,
@@ -67,6 +68,7 @@ function write({ ctx, z }: Painting, text: string, x: number, y: number, most: n
   const lines = text.split('\n')
   const height = 14 * z
   for (const [i, line] of lines.entries()) {
+    ctx.direction = directionOf(line)
     ctx.fillText(line, x, y + (i - (lines.length - 1) / 2) * height, most)
   }
 }

@@ -1,4 +1,5 @@
 // Puts texts into boxes: as large as they fit, in the middle, with line breaks between words.
+import { directionOf } from '../../../core/direction.ts'
 import { MIDDLE, type Target } from '../target.ts'
 
 const FONTS = 'Calibri, Carlito, "Segoe UI", sans-serif'
@@ -101,8 +102,10 @@ function write(target: Target, text: BoxedText, size: number, lines: readonly st
   const height = size * LINE
   const first = y + h / 2 - ((lines.length - 1) * height) / 2 + size * MIDDLE
   lines.forEach((line, i) => {
+    target.direction = directionOf(line)
     target.fillText(line, x + w / 2, first + i * height)
   })
+  target.direction = 'ltr'
 }
 
 /** Draws a text into its box. */
