@@ -107,6 +107,18 @@ test('a blank is found below the last entry of a column', () => {
   )
 })
 
+test('an error that is looked up is the result, not the place of another error', () => {
+  const records = [
+    ['Mill', 7],
+    ['Quay', '=1/0'],
+  ]
+  const cases: FormulaCase[] = ['MATCH(?,B1:B2,0)', 'XMATCH(?,B1:B2)', 'XLOOKUP(?,B1:B2,A1:A2,"none")'].flatMap(way => [
+    [`=${way.replace('?', 'MAX(B1:B2)')}`, '#DIV/0!'],
+    [`=${way.replace('?', 'B2')}`, '#DIV/0!'],
+  ])
+  assert.deepEqual(mismatches(records, cases), [])
+})
+
 test('a missing key names no record below the last entry of a column', () => {
   const records = filledWorkbook([
     ['V1', 10],

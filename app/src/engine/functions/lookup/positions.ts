@@ -1,7 +1,7 @@
 // MATCH, XMATCH and XLOOKUP: where a value stands in a list, and what stands beside it.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { bget, def, deref, deref1, numberIfGiven, sizeOf, toMatrix } from '../../evaluate/services.ts'
-import type { Value } from '../../types.ts'
+import type { CellValue, Value } from '../../types.ts'
 import { cellValue, entriesOf, type Line, lengthOf, vectorOf } from './line.ts'
 import { findExact, findSorted, findX, type XSearch } from './search.ts'
 
@@ -14,6 +14,7 @@ def(
     if (isErr(kind)) return kind
     if (isErr(list)) return list
     const value = cellValue(deref1(key))
+    if (isErr(value)) return value
     const line = vectorOf(list)
     if (kind !== 0) return position(findSorted(line, value, kind < 0))
     // Empty text asks for the next free row; a blank cell is a key that is missing.
@@ -31,17 +32,19 @@ function readSearch(matchMode: Value, searchMode: Value): XSearch | XLError {
 }
 
 /** Where XMATCH and XLOOKUP find a value in a list, and the list. */
-function locate(key: Value, list: Value, search: XSearch): { at: number; keys: Line } {
+function locate(value: CellValue, list: Value, search: XSearch): { at: number; keys: Line } {
   const keys = vectorOf(list)
-  return { at: findX(keys, cellValue(deref1(key)), search), keys }
+  return { at: findX(keys, value, search), keys }
 }
 
 def(
   'XMATCH',
   ([key, list, matchMode, searchMode]) => {
+    const value = cellValue(deref1(key))
+    if (isErr(value)) return value
     const search = readSearch(matchMode, searchMode)
     if (isErr(search)) return search
-    return isErr(list) ? list : position(locate(key, list, search).at)
+    return isErr(list) ? list : position(locate(value, list, search).at)
   },
   { min: 2, max: 4, lift: [0] },
 )
@@ -49,10 +52,12 @@ def(
 def(
   'XLOOKUP',
   ([key, list, results, otherwise, matchMode, searchMode]) => {
+    const value = cellValue(deref1(key))
+    if (isErr(value)) return value
     const search = readSearch(matchMode, searchMode)
     if (isErr(search)) return search
     if (isErr(list)) return list
-    const { at, keys } = locate(key, list, search)
+    const { at, keys } = locate(value, list, search)
     if (at < 0) return otherwise === undefined ? ERR.NA : deref(otherwise)
     if (results instanceof RangeRef) return beside(results, at, isColumn(list))
     return besideInArray(toMatrix(results), at, keys)
