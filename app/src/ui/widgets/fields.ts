@@ -1,7 +1,7 @@
 // The fields that dialogs are made of, and how they stand: labels beside them in one column, complaints below
 // the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
 // keyboard is one of the browser's own controls underneath.
-import { parseInput } from '../../engine/core/index.ts'
+import { inOrdinarySigns, parseInput } from '../../engine/core/index.ts'
 import { foreignAmount } from '../../engine/review/hints/typed.ts'
 import { $, $$, type Attributes, type Child, el, paletteNode, showMenuBelow } from './index.ts'
 
@@ -314,7 +314,7 @@ export const holdsNoForeignNumber = (box: HTMLInputElement): boolean =>
   foreignAmount(box.value) === null || complainOfNumber(box)
 
 /** A size in points or characters as it was typed, with a point or a comma; NaN when it begins with no number. */
-export const sizeIn = (text: string): number => Number.parseFloat(text.replace(',', '.'))
+export const sizeIn = (text: string): number => Number.parseFloat(inOrdinarySigns(text).replace(',', '.'))
 
 // ---- panes ----
 

@@ -16,6 +16,7 @@ test('texts are read as references to cells of this or another sheet', () => {
     ['c:e', 'Sheet1 0,2,1048575,4'],
     ['$5:3', 'Sheet1 2,0,4,16383'],
     ['r2c3', 'Sheet1 1,2,1,2'],
+    ['ｂ２：Ｄ９', 'Sheet1 1,1,8,3'],
     ["'My Sheet'!A1:B2", 'My Sheet 0,0,1,1'],
     ["'ann''s'!C:C", "Ann's 0,2,1048575,2"],
     ['total', 'My Sheet 8,1,8,1'],

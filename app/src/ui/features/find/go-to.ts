@@ -1,6 +1,15 @@
 // Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
 // sheet or another one. A text that could be a new name becomes the name of what is selected.
-import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseArea, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
+import {
+  addr,
+  inOrdinarySigns,
+  MAX_COLS,
+  MAX_ROWS,
+  nameToCol,
+  parseArea,
+  quoteSheet,
+  RangeRef,
+} from '../../../engine/core/index.ts'
 import { contains, isWholeCol, isWholeRow, rectBetween, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
@@ -30,8 +39,9 @@ function cellsOfName(sheet: Sheet, name: string, { r, c }: CellPos): SheetRect |
 const wholeRows = (a: number, b: number): Rect => rectBetween({ r: a, c: 0 }, { r: b, c: MAX_COLS - 1 })
 const wholeCols = (a: number, b: number): Rect => rectBetween({ r: 0, c: a }, { r: MAX_ROWS - 1, c: b })
 
-/** The rectangle of an address: B2, B2:D9, C:E, 3:5 or R2C3. */
-function rectOfAddress(text: string): Rect | null {
+/** The rectangle of an address: B2, B2:D9, C:E, 3:5 or R2C3, also in the signs of Japanese input methods. */
+function rectOfAddress(typed: string): Rect | null {
+  const text = inOrdinarySigns(typed)
   const area = parseArea(text)
   if (area) return area
 
