@@ -57,7 +57,9 @@ test('the own chooser walks folders, makes them and asks before it replaces', on
   mkdirSync(join(folder, 'More'))
   writeFileSync(join(folder, 'More', 'Budget.xlsx'), '')
   writeFileSync(join(folder, 'More', 'notes.txt'), '')
-  const saving = dialogs.saveFile({ title: 'Save As', types, start: join(folder, 'Budget') })
+  const saving = dialogs.saveFile({ title: 'Save As', types, start: join(folder, 'Book1.xlsx') })
+  await inDialog(`document.execCommand('insertText', false, 'Plan.csv')`)
+  assert.equal(await shown[0]?.evaluate('document.querySelector("input").value'), 'Plan.csv')
   await inDialog(`${type('Gone/Budget')}; ${press('Save As')}`)
   await until('it refuses', () =>
     shown[0]?.evaluate(`document.body.textContent.includes('"Gone/Budget" was not found.')`),

@@ -164,7 +164,8 @@ export function dialogPage(link: Link, prefix: string): void {
       make('footer', {}, accept, button('Cancel', leave)),
     )
     name.focus()
-    name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length)
+    // Whoever types a name with its extension would get a second one behind it if only the first part was selected.
+    name.select()
     // The page below may have keys that were pressed for this one.
     parent.dispatchEvent(new Event('dialogstands'))
   }
