@@ -69,7 +69,8 @@ export const commands: readonly CommandRow[] = [
     label: 'Trendline',
     icon: 'chartLine',
     does: call('openChartMenuOf', 'trendline'),
-    keywords: 'trendline trend line regression moving average forecast equation r-squared chart',
+    keywords:
+      'trendline trend line regression moving average forecast equation r-squared line of best fit curve polynomial exponential least squares chart',
   },
   {
     id: 'chartErrorBars',

@@ -43,7 +43,8 @@ export const commands: readonly CommandRow[] = [
     label: 'Symbol',
     icon: 'symbol',
     does: dialog('symbol'),
-    keywords: 'special character emoji omega copyright checkmark check mark degree sign degree symbol euro sign',
+    keywords:
+      'special character greek letter emoji omega micro copyright checkmark check mark degree sign degree symbol euro sign',
   },
 ]
 
