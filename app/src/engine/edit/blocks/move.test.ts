@@ -321,6 +321,26 @@ test('a running order goes by the new order when its scenes move', () => {
   }
 })
 
+test('a balance is that of the new order when a row moves with the sums beside its list', () => {
+  for (const [from, to] of [
+    [3, 6],
+    [5, 3],
+  ] as const) {
+    const { wb, sheet } = bookWith({
+      ...{ A1: 'In', B1: 'Balance', A2: '1', B2: '=A2', A3: '2', B3: '=B2+A3', D3: '=MAX(B2:B6)', D5: '=SUM(A2:A6)' },
+      ...{ A4: '4', B4: '=B3+A4', A5: '8', B5: '=B4+A5', A6: '16', B6: '=B5+A6' },
+    })
+    wb.insertRows(sheet, to - 1, 1)
+    const row = from >= to ? from + 1 : from
+    move(sheet, `A${row}:F${row}`, sheet, `A${to}`)
+    wb.deleteRows(sheet, row - 1, 1)
+    assert.deepEqual(
+      [3, 4, 5, 6].map(r => inputAt(sheet, `B${r}`)),
+      ['=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'],
+    )
+  }
+})
+
 test('a record that moves to the top of a cash book begins its balance', () => {
   const { wb, sheet } = bookWith({
     ...{ A1: 'In', B1: 'Balance', A2: '1', B2: '=A2', A3: '2', B3: '=B2+A3' },

@@ -115,8 +115,11 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
     const tree = treeAt(r)
     return tree !== null && readsAbove(tree, r)
   })
-  // Other formulas go along as they are, if they read their own row.
-  if (from === undefined) return otherRows(opening, first).length === 0 ? [] : null
+  if (from === undefined) {
+    // Other formulas go along as they are, if they read their own row, or stand alone as a sum beside the list does.
+    const isOfList = [first - 1, next].some(r => isRepeated(sheet, { r: first, tree: opening }, r, c))
+    return isOfList && otherRows(opening, first).length > 0 ? null : []
+  }
   if (from === next && !beginsWith(sheet, first, c)) return null
   const known = knownAt(sheet, from, c)!
   const like = (r: number): Node => asIn(known, r)
