@@ -77,10 +77,16 @@ export class Growth implements Movement {
     if (frame.hasTotals && r2 === before.r2 + 1) return now.r2 + 1
     return frame.isRenewed && r2 === before.r2 ? now.r2 : Math.max(r2, now.r2)
   }
-  /** Whether a range reads all records, of all columns or of some. It may be longer than the list, to have room. */
+  /**
+   * Whether a range reads all records, of all columns or of some. It may be longer than the list, to have room, and pass
+   * over the first record where that has nothing there: the one with the opening balance has no amounts.
+   */
   isAll({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
-    const { before, frame } = this
-    return c1 >= before.c1 && c2 <= before.c2 && r1 >= frame.top && r1 <= before.r1 && r2 >= before.r2
+    const { before, frame, sheet } = this
+    if (c1 < before.c1 || c2 > before.c2 || r1 < frame.top || r2 < before.r2) return false
+    const first = before.r1
+    const isSecond = r1 === first + 1 && r1 < before.r2
+    return r1 <= first || (isSecond && sheet.filled().columnsIn({ r1: first, c1, r2: first, c2 }).length === 0)
   }
   /** What a range reads now that read all records; null for others, and when it goes on reading the same. */
   read(range: Readonly<Rect>): Rect | null {

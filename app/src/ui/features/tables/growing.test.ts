@@ -396,6 +396,15 @@ test('what reads a whole column, or more rows than the table has, follows it whe
   assert.deepEqual(read(), [120, 120])
 })
 
+test('sums of what came in pass over the opening balance of a table, and take in new records', () => {
+  const app = appWithRows('Day|In|Balance', '1||500', '2|10|=C2+B3', '3|20|=C3+B4', '4|5|=C4+B5')
+  app.doCreateTable(rect('A1:C5'), true, null)
+  typeRows(app, 'F1', ['=SUM(B3:B5)', '=MAX(C3:C5)', '=SUM(B4:B5)'])
+  type(app, 'B6', '100')
+  // The others leave out a record with an amount.
+  assert.deepEqual(inputsOf(app, 'F1:F3'), ['=SUM(B3:B6)', '=MAX(C3:C5)', '=SUM(B4:B5)'])
+})
+
 test('a range that is written from its last cell to its first one takes in new records', () => {
   const app = appWithRows('Name|Owes', 'Ann|10', 'Bob|20')
   app.doCreateTable(rect('A1:B3'), true, null)
