@@ -9,6 +9,7 @@ import {
   showsDays,
   showsTimes,
   withDecimals,
+  withFinerFractions,
 } from './kinds.ts'
 
 const isAmount = (kind: FormatKind): boolean => kind === 'money' || kind === 'unit'
@@ -30,7 +31,7 @@ const plus: Operation = (a, b) => {
   if (isAmount(kindA) && kindA === kindB) return finerFormat(a!, b!)
   if (isAmount(kindA) || isAmount(kindB)) return kindA === 'money' || !isAmount(kindB) ? a : b
   if (kindA === 'share' && kindB === 'share') return a!.length < b!.length ? b : a
-  return a === b ? a : null
+  return a && a === b ? withFinerFractions(a) : null
 }
 
 const minus: Operation = (a, b) => {

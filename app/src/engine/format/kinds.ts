@@ -92,14 +92,17 @@ export function finerFormat(a: string, b: string): string {
   return isLonger && a.replace(DECIMALS, '') === b.replace(DECIMALS, '') ? b : a
 }
 
+/** The format with room for 7/16 where it shows fractions such as 3/8: what is calculated from these may be finer. */
+export const withFinerFractions = (code: string): string => code.replace(/(?<!\?)\?\/\?(?!\?)/, '??/??')
+
 /**
- * The format with two decimals, where it shows whole numbers or whole amounts of money: what is
- * calculated from such has decimals.
+ * The format with two decimals, where it shows whole numbers or whole amounts of money, or with finer fractions: what
+ * is calculated from such has them.
  */
 export function withDecimals(code: string): string {
   const kind = kindOfFormat(code)
   const isWhole = (kind === 'number' || kind === 'money') && adjustDecimals(code, -1, null) === code
-  return isWhole ? adjustDecimals(adjustDecimals(code, 1, null), 1, null) : code
+  return isWhole ? adjustDecimals(adjustDecimals(withFinerFractions(code), 1, null), 1, null) : code
 }
 
 const same = (code: string): string => code
@@ -108,7 +111,7 @@ const ofSpread = (code: string): string | null => {
   if (showsDays(code)) return null
   return showsTimes(code) ? hoursFormat(code) : withDecimals(code)
 }
-const ofSum = (code: string): string => (showsTimes(code) ? hoursFormat(code) : code)
+const ofSum = (code: string): string => (showsTimes(code) ? hoursFormat(code) : withFinerFractions(code))
 
 /** The format of what a function makes of many numbers, by its name in small letters. */
 const SUMMARIES: ReadonlyMap<string, (code: string) => string | null> = new Map([

@@ -133,6 +133,19 @@ test('totals have the format of their numbers, averages a few decimals more', ()
   }
 })
 
+test('what is calculated from fractions has room for finer ones: 3 7/16 was shown as 3 4/9', () => {
+  const sheet = filledWorkbook([['5 3/8'], ['1 1/2'], ['1 1/3']]).sheets[0]!
+  for (const [formula, text] of [
+    ['=AVERAGE(A1:A2)', '3  7/16'],
+    ['=SUM(A1:A3)', '8  5/24'],
+    ['=A1-A3', '4  1/24'],
+    ['=MAX(A1:A3)', '5 3/8'],
+  ] as const) {
+    type(sheet, formula)
+    assert.equal(shown(sheet, 'K1'), text, formula)
+  }
+})
+
 test('days after another one are written as that is', () => {
   const sheet = filledWorkbook([['2027-01-31', '31-Jan-27', '5']]).sheets[0]!
   const cases: [formula: string, text: string][] = [
