@@ -450,6 +450,10 @@ const isWholeOf = (node: Node, other: Node): boolean =>
   node.args.length === 1 &&
   JSON.stringify(node.args[0]) === JSON.stringify(other)
 
+/** Whether a TIME(0,30,0) is added to hours and minutes or taken from them: these tell how the result is written. */
+const isTimeBeside = (format: string | null, op: string, node: Node): boolean =>
+  (op === '+' || op === '-') && node.t === 'fn' && node.name === 'TIME' && kindOfFormat(format) === 'time'
+
 /** A+B+C+… leans left: it is read from its far end, without nesting. */
 function formatsOfOperation(node: BinaryNode, place: Place): Formats {
   if (node.op === ':') return formatsOf(node.a, place)
@@ -459,10 +463,11 @@ function formatsOfOperation(node: BinaryNode, place: Place): Formats {
   for (; first.t === 'bin' && first.op !== ':'; first = first.a) chain.push(first)
   let format = single(first, place)
   let isOfConditions = isCondition(first)
-  for (const { op, b } of chain.reverse()) {
+  for (const { op, a, b } of chain.reverse()) {
     const isOther = isCondition(b)
-    if (op === '*' && isOfConditions) format = single(b, place)
-    else if (op !== '*' || !isOther) format = formatOfOperation(op, format, single(b, place))
+    const next = single(b, place)
+    if ((op === '*' && isOfConditions) || isTimeBeside(next, op, a)) format = next
+    else if ((op !== '*' || !isOther) && !isTimeBeside(format, op, b)) format = formatOfOperation(op, format, next)
     isOfConditions &&= op === '*' && isOther
   }
   return [format]
