@@ -1,7 +1,7 @@
 // Records that go to another place in their list. A balance, or times that follow one another, read the record above:
 // that is another one now, for those that were moved and for those that they left or came to.
 import { numbersFrom } from '../../core/index.ts'
-import { contains, overlaps } from '../../core/rects.ts'
+import { contains, holdsCell, overlaps } from '../../core/rects.ts'
 import { isSameDown, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -151,20 +151,39 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
 }
 
 /**
+ * Whether other formulas than some that are written anew read one of some records in the columns of these, as a closing
+ * balance does; those that go along with them aside.
+ */
+function areReadByOthers(
+  sheet: Sheet,
+  records: Rect,
+  written: readonly Written[],
+  goesAlong: (cell: Cell) => boolean,
+): boolean {
+  const columns = new Set(written.map(({ c }) => c))
+  const { r1, r2 } = records
+  const readsOne = (node: Node): boolean =>
+    node.t === 'ref' && !node.deleted && node.r1 === node.r2 && node.r1 >= r1 && node.r2 <= r2 && columns.has(node.c1)
+  return [...formulasReading(sheet, records)].some(cell => {
+    const isWritten = written.some(one => one.r === cell.r && one.c === cell.c)
+    return !goesAlong(cell) && !isWritten && someNode(cell.f!, readsOne)
+  })
+}
+
+/**
  * Whether other formulas go on from the moved records, or from the one that they come below: a closing balance, or a
  * row that passes over some. They would leave records out then.
  */
 function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly Written[]): boolean {
-  const columns = new Set(written.map(({ c }) => c))
   const above = { ...block, r1: target.r1 - 1, r2: target.r1 - 1 }
-  return [block, above].some(({ r1, r2, c1, c2 }) => {
-    const readsOne = (node: Node): boolean =>
-      node.t === 'ref' && !node.deleted && node.r1 === node.r2 && node.r1 >= r1 && node.r2 <= r2 && columns.has(node.c1)
-    return [...formulasReading(sheet, { r1, c1, r2, c2 })].some(({ sheet: on, r, c, f }) => {
-      const goesAlong = on === sheet && ((r >= r1 && r <= r2) || (r >= block.r1 && r <= block.r2))
-      return !goesAlong && !written.some(one => one.r === r && one.c === c) && someNode(f!, readsOne)
-    })
-  })
+  return [block, above].some(rows =>
+    areReadByOthers(
+      sheet,
+      rows,
+      written,
+      cell => cell.sheet === sheet && (holdsRow(rows, cell.r) || holdsRow(block, cell.r)),
+    ),
+  )
 }
 
 /** What formulas read in a list without a frame when some of its rows go into blank ones. */
@@ -410,8 +429,12 @@ export function goOnInNewOrder(sheet: Sheet, from: Rect, place: Rect): () => voi
   const replaced = cellsIn(sheet, place).flatMap(({ r, c, f }) => (f ? [{ r, c, tree: f }] : []))
   return () => {
     const list = listOfMoved(sheet, place)
-    if (!list || overlaps(from, { ...list, r1: list.first, r2: list.last })) return
+    const listed = list && { ...list, r1: list.first, r2: list.last }
+    if (!list || !listed || overlaps(from, listed)) return
     const now = numbersFrom(list.c1, list.c2).flatMap(c => outOfOrder(sheet, place, c, list, replaced))
+    // What closes the list goes on reading the record that was the last one: it would leave others out.
+    const isOfList = (cell: Cell): boolean => cell.sheet === sheet && holdsCell(listed, cell.r, cell.c)
+    if (now.length === 0 || areReadByOthers(sheet, place, now, isOfList)) return
     readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })))
   }
 }

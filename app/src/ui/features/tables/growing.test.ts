@@ -522,6 +522,19 @@ test('two records of a cash book change places over free cells, and its balances
   }
 })
 
+test('a closing balance on another sheet is still that of all records when the last one moves up', async () => {
+  const app = appWithRows('Day|In|Left', '1|1|=B2', ...[3, 4, 5, 6].map(r => `${r}|${10 ** (r - 2)}|=C${r - 1}+B${r}`))
+  const sums = app.wb.addSheet('Sums')
+  app.wb.setInput(sums, 0, 0, '=Sheet1!C6')
+  app.selectCell(2, 0)
+  app.insertRows()
+  app.setSelection(rect('A7:C7'))
+  await app.cut()
+  app.selectCell(2, 0)
+  await app.paste()
+  assert.equal(sums.getValue(0, 0), 11_111)
+})
+
 test('averages of the last records, or of those around, go on over as many when records come or go', () => {
   const formula = (first: number, last: number) => (r: number) => `=AVERAGE(A${r + first}:A${r + last})`
   for (const [of, rows] of [
