@@ -95,13 +95,15 @@ export function finerFormat(a: string, b: string): string {
 /** The format with room for 7/16 where it shows fractions such as 3/8: what is calculated from these may be finer. */
 export const withFinerFractions = (code: string): string => code.replace(/(?<!\?)\?\/\?(?!\?)/, '??/??')
 
+/** Kinds whose numbers have no decimals in many lists, while what is calculated from them does. */
+const OFTEN_WHOLE: ReadonlySet<FormatKind> = new Set(['number', 'money', 'share'])
+
 /**
- * The format with two decimals, where it shows whole numbers or whole amounts of money, or with finer fractions: what
- * is calculated from such has them.
+ * The format with two decimals, where it shows whole numbers, amounts of money or percentages, or with finer fractions:
+ * what is calculated from such has them.
  */
 export function withDecimals(code: string): string {
-  const kind = kindOfFormat(code)
-  const isWhole = (kind === 'number' || kind === 'money') && adjustDecimals(code, -1, null) === code
+  const isWhole = OFTEN_WHOLE.has(kindOfFormat(code)) && adjustDecimals(code, -1, null) === code
   return isWhole ? adjustDecimals(adjustDecimals(withFinerFractions(code), 1, null), 1, null) : code
 }
 

@@ -90,8 +90,7 @@ export function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect, marksPlain 
 }
 
 /** Whether a format shows whole numbers, amounts or percentages only. */
-const hidesDecimals = (format: string): boolean =>
-  withDecimals(format) !== format || (kindOfFormat(format) === 'share' && !format.includes('.'))
+const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
 /** The format of a record's cell, with the decimals that the same column has above or below it. */
 export function withNear(format: string | null, sheet: Sheet, r: number, c: number): string | null {

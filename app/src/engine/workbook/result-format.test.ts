@@ -128,6 +128,7 @@ test('totals have the format of their numbers, averages a few decimals more', ()
     ['#,##0 "€"', '2,898,001 €', '1,449,000.50 €'],
     ['0.0 kg', '2898001.0 kg', '1449000.5 kg'],
     ['#,##0', '2,898,001', '1,449,000.50'],
+    ['0%', '289800100%', '144900050.00%'],
   ]) {
     const wb = filledWorkbook([['Amount'], ['1449000'], ['1449001']])
     const sheet = wb.sheets[0]!
