@@ -441,6 +441,20 @@ test('sorting tells of formulas that take the nearest entry of a list that no lo
   }
 })
 
+test('what is said of formulas that take the nearest entry goes once the list rises again', t => {
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  const app = appWithRows('Km|Fee||=VLOOKUP(60,$A$2:$B$4,2)', '0|1', '50|2', '150|3')
+  const isSaid = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.includes('D1 finds wrong'))
+  app.selectCell(1, 0)
+  app.sortQuick(-1)
+  assert.equal(isSaid(), true)
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '5')
+  assert.equal(isSaid(), true)
+  app.sortQuick(1)
+  assert.equal(isSaid(), false)
+})
+
 test('sorting tells when a blank column parts the list', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [rows: string[], selected: string, isTold: boolean][] = [
