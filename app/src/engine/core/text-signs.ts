@@ -38,9 +38,12 @@ const NUMBERS_A_SLIP = 10
 // No number has two decimal commas: 2,748,109 people live in one town, and 709,037 in another.
 const GROUPED =
   /(?<=^|[;"\r\n])[^;"\r\n\d]{0,6}\d{1,3}(?:(?:[,'’\u00a0\u202f ]\d{3})+\.\d|(?:,\d{3}){2,}(?=\s*(?:[;"\r\n]|$)))/g
+/** A whole field between semicolons that is one of some numbers, also with a currency or a percent sign. */
+const between = (numbers: string): RegExp =>
+  new RegExp(`(?<=^|[;"\\r\\n])\\s*(?:\\p{Sc}\\s?)?[-+]?(?:${numbers})\\s*(?=[;"\\r\\n%\\p{Sc}]|$)`, 'gu')
 // Three digits may be thousands, but not behind a 0.
-const WITH_COMMA = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?=[;"\r\n%]|$)/g
-const WITH_POINT = /(?<=^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?=[;"\r\n%]|$)/g
+const WITH_COMMA = between("\\d+(?:[.'’\u00a0\u202f ]\\d{3})*,(?:\\d{1,2}|\\d{4,})|0,\\d+")
+const WITH_POINT = between('\\d+\\.(?:\\d{1,2}|\\d{4,})|0\\.\\d+')
 
 /** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
 export function decimalOf(text: string): '.' | ',' {
