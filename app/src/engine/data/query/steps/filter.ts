@@ -31,10 +31,18 @@ const TEXTS: { readonly [op in FilterOp]?: (text: string, wanted: string) => boo
 const plainText = (value: CellValue | undefined): string =>
   typeof value === 'number' ? numToText(value) : shown(value, 'any')
 
+/** Types that leave nothing of a text away: 2 is less than 2.5, also in a column of whole numbers. */
+const READ_AS: { readonly [type in ColumnType]?: ColumnType } = {
+  any: 'number',
+  text: 'number',
+  whole: 'number',
+  date: 'datetime',
+}
+
 /** What numbers of a column are compared with: the number that the text stands for there, or null. */
 function numberOf(arg: CellValue | undefined, type: ColumnType): number | null {
   if (typeof arg !== 'string') return typeof arg === 'number' ? arg : null
-  const number = arg.trim() === '' ? null : convert(arg, type === 'any' || type === 'text' ? 'number' : type)
+  const number = arg.trim() === '' ? null : convert(arg, READ_AS[type] ?? type)
   return typeof number === 'number' ? number : null
 }
 

@@ -140,6 +140,12 @@ test('steps make the table that people expect', () => {
       [[null], [null]],
     ],
     [
+      tableOf(['A:whole'], [5], [null]),
+      { type: 'replace', cols: ['A'], find: '', replace: '2.5' },
+      ['A:number'],
+      [[5], [2.5]],
+    ],
+    [
       tableOf(['A:date'], [null], [1]),
       { type: 'replace', cols: ['A'], find: '', replace: '1/2/2024' },
       ['A:date'],
@@ -440,6 +446,9 @@ test('filters compare numbers as numbers and texts in any letter case', () => {
     [0.5, 'percent', 'eq', '50%', true],
     [0.5, 'percent', 'eq', '50', false],
     [45306, 'date', 'lt', '2024-01-16', true],
+    [45306, 'date', 'lt', '2024-01-15 12:00', true],
+    [2, 'whole', 'lt', '2.5', true],
+    [2, 'whole', 'eq', '2.5', false],
     ['Apple', 'text', 'begins', 'ap', true],
     [45306, 'date', 'contains', '1/15/2024', true],
     [45306, 'date', 'notContains', '2024-01-15', false],

@@ -44,9 +44,14 @@ function replacer(column: QueryColumn, step: StepOf<'replace'>): (value: CellVal
 
 export function* replace(table: QueryTable, step: StepOf<'replace'>): Work<QueryTable> {
   const places = placesOf(table, step.cols)
+  const by = convert(step.replace ?? '', 'number')
+  const isDecimal = typeof by === 'number' && !Number.isInteger(by)
+  // A column of whole numbers that gets 2.5 is one of decimals.
+  const wholes = isDecimal ? places.filter(c => table.cols[c]!.type === 'whole') : []
+  const cols = retyped(table.cols, wholes, 'number')
   return yield* mapColumns(
-    table,
-    places.map(c => [c, replacer(table.cols[c]!, step)]),
+    { cols, rows: table.rows },
+    places.map(c => [c, replacer(cols[c]!, step)]),
   )
 }
 
