@@ -1,5 +1,5 @@
 // How a table gets room for new rows: what stands below it gives way in its columns. Nothing is torn apart: what is
-// wider than the table moves whole, with the sheet, or a sentence says what is in the way.
+// wider than the table moves whole, with the sheet, or a sentence says what is in the way. So it is with columns.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
@@ -50,18 +50,35 @@ export function tornBelow(sheet: Sheet, table: Table): string | null {
   return null
 }
 
+/** Whether a list goes on over the upper edge of a row in a column. */
+function goesOn(sheet: Sheet, c: number, r: number): boolean {
+  const rows = sheet.filled().column(c)
+  const i = lowerBound(rows, r - 1)
+  return rows[i] === r - 1 && rows[i + 1] === r
+}
+
 /** Whether rows that are inserted at a place would part something beside a table. */
 function cutsBeside(sheet: Sheet, table: Table, r: number): boolean {
   const isBeside = (c: number): boolean => c < table.c1 || c > table.c2
   for (const { area } of wholeThings(sheet, table)) {
     if (area.r1 < r && area.r2 >= r && (isBeside(area.c1) || isBeside(area.c2))) return true
   }
-  const filled = sheet.filled()
-  const holds = (c: number, row: number): boolean => {
-    const rows = filled.column(c)
-    return rows[lowerBound(rows, row)] === row
+  return sheet
+    .filled()
+    .filledColumns()
+    .some(c => isBeside(c) && goesOn(sheet, c, r))
+}
+
+/** What would be torn apart if all to the right of a table moved in its rows alone; null when nothing is. */
+export function tornBeside(sheet: Sheet, table: Table): string | null {
+  const { r1, c2, r2 } = table
+  const moving = { r1, c1: c2 + 1, r2, c2: MAX_COLS - 1 }
+  for (const { area, name } of wholeThings(sheet, table)) {
+    if (overlaps(area, moving) && !contains(moving, area)) return name
   }
-  return filled.filledColumns().some(c => isBeside(c) && holds(c, r - 1) && holds(c, r))
+  const isLonger = (c: number): boolean => c > c2 && (goesOn(sheet, c, r1) || goesOn(sheet, c, r2 + 1))
+  const c = sheet.filled().filledColumns().find(isLonger)
+  return c === undefined ? null : `the list around ${addr(r2, c)}`
 }
 
 /** How cells give way to new records: in the table's columns, with the whole sheet, or only its totals. */

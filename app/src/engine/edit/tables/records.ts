@@ -17,7 +17,7 @@ import { keepMergedInCols, keepMergedInRows, shiftCells } from '../blocks/index.
 import { readPastInLists, takeOut } from '../lists/gone-records.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
-import { below, makeRoom, NO_ROOM, tornBelow, wholeThings } from './giving-way.ts'
+import { below, makeRoom, NO_ROOM, tornBelow, tornBeside, wholeThings } from './giving-way.ts'
 import { leaveCells } from './making.ts'
 import { resize, resizeNeedsRow, switchTotals } from './rows.ts'
 
@@ -203,16 +203,30 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
 // ---- columns ----
 
 /**
- * Whether a column of a table can come or go with the sheet's: nothing stands above and below the table from there on.
- * What reads whole columns, or ranges that are longer than the table, goes on reading the same data then.
+ * Whether columns of a table can come or go with the sheet's: nothing stands above and below the table there. What reads
+ * whole columns, or ranges that are longer than the table, goes on reading the same data then.
  */
-function isAlone(sheet: Sheet, { r1, r2 }: Table, c: number): boolean {
-  const right = { ...WHOLE_SHEET, c1: c }
-  return without(right, { ...right, r1, r2 }).every(
+function areAlone(sheet: Sheet, { r1, r2 }: Table, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
+  const whole = { ...WHOLE_SHEET, ...columns }
+  return without(whole, { ...whole, r1, r2 }).every(
     area =>
       !areaProblem(sheet, area, null, true) &&
       Object.values(besideIn(sheet, area)).every((things: readonly unknown[]) => things.length === 0),
   )
+}
+
+/**
+ * Has a column of the sheet come or go in the rows of a table, with all that stands to the right. What is longer than
+ * the table moves whole, with the sheet's column. Throws, for the user, when it can't.
+ */
+function shiftColumn(sheet: Sheet, table: Table, c: number, insert: boolean): void {
+  const { r1, r2 } = table
+  const torn = tornBeside(sheet, table)
+  if (areAlone(sheet, table, { c1: c, c2: torn ? c : MAX_COLS - 1 })) {
+    if (insert) sheet.wb.insertCols(sheet, c, 1)
+    else sheet.wb.deleteCols(sheet, c, 1)
+  } else if (torn) throw new Error(`This would move only a part of ${torn}.`)
+  else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', insert)
 }
 
 /** Inserts a column at a place of the table, from 0 to behind the last. Throws, for the user, when there is no room. */
@@ -220,22 +234,16 @@ export function insertColumn(sheet: Sheet, table: Table, i: number): void {
   const { r1, c2, r2 } = table
   const c = table.c1 + i
   const right = { r1, c1: c, r2, c2: MAX_COLS - 1 }
-  const cut = sheet.tables.find(other => other !== table && overlaps(other, right) && !contains(right, other))
-  if (cut) throw new Error(`This would move only a part of the table ${cut.name}.`)
   if (isFilled(sheet, { ...right, c1: MAX_COLS - 1 })) throw new Error(NO_ROOM)
   if (c <= c2 || isFilled(sheet, right) || sheet.tables.some(other => overlaps(other, right))) {
-    if (isAlone(sheet, table, c)) sheet.wb.insertCols(sheet, c, 1)
-    else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', true)
+    shiftColumn(sheet, table, c, true)
   }
   if (table.c2 === c2) sheet.wb.resizeTable(sheet, table, { ...table, c2: c2 + 1 })
   // In front of the first one the whole table has moved.
   else if (table.c1 > c) sheet.wb.resizeTable(sheet, table, { ...table, c1: c })
 }
-/** Takes a column away; one of a table has to stay. */
+/** Takes a column away; one of a table has to stay. Throws, for the user, when what stands beside it can't move up. */
 export function removeColumn(sheet: Sheet, table: Table, i: number): void {
-  const { r1, r2 } = table
-  const c = table.c1 + i
   if (table.columns.length === 1) throw new Error('A table needs a column.')
-  if (isAlone(sheet, table, c)) sheet.wb.deleteCols(sheet, c, 1)
-  else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', false)
+  shiftColumn(sheet, table, table.c1 + i, false)
 }

@@ -381,6 +381,28 @@ test('what reads a column follows it when the one before it goes', () => {
   assert.equal(app.sheet.getValue(8, 8), 120)
 })
 
+test('a longer list beside a table stays whole when columns of the table come and go', () => {
+  const rows = ['Name|Town|Owes||Code|Price', 'Ann|Rome|10||1|2.5', '||||2|3', '||||3|4']
+  for (const isTable of [true, false]) {
+    const app = appWithRows(...rows)
+    app.doCreateTable(rect('A1:C2'), true, null)
+    if (isTable) app.doCreateTable(rect('E1:F4'), true, null)
+    app.selectCell(1, 1)
+    app.deleteTableCols()
+    assert.deepEqual(inputsOf(app, 'D1:E4'), ['Code|Price', '1|2.5', '2|3', '3|4'])
+    app.insertTableCols()
+    assert.deepEqual(inputsOf(app, 'E1:F4'), ['Code|Price', '1|2.5', '2|3', '3|4'])
+    // The cell below it would go with the column.
+    type(app, 'B6', 'Remarks')
+    app.deleteTableCols()
+    assert.match(
+      messagesOf(app).at(-1)!,
+      isTable ? /only a part of the table Table2/ : /only a part of the list around E2/,
+    )
+    assert.deepEqual(inputsOf(app, 'E1:F2'), ['Code|Price', '1|2.5'])
+  }
+})
+
 test('what reads a whole column, or more rows than the table has, follows it when others come and go', () => {
   const app = appWithRows('Name|Town|Owes', 'Ann|Rome|10', 'Bob|Oslo|20')
   app.doCreateTable(rect('A1:C3'), true, null)
