@@ -22,8 +22,12 @@ before(async () => {
       K1: '2',
       K2: '4',
       K3: '=SUM(K1:K2)',
+      M1: '$5',
+      M2: '$5.50',
       N1: '1/2/2027',
       N2: '5000000',
+      O1: '1,000',
+      O2: '250.75',
       P1: '1/2/2027',
       Q1: '$120.50',
       R1: 'Hours',
@@ -77,6 +81,9 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['D1:D2', 'Average: 7||Sum: 7'],
     ['B1:B2', 'Average: 15.00%|Count: 2|Sum: 30.00%'],
     ['A:A', 'Average: 1.5|Count: 3|Sum: 3'],
+    // The first amount has no cents, the others have.
+    ['M1:M2', 'Average: $5.25|Count: 2|Sum: $10.50'],
+    ['O1:O2', 'Average: 625.375|Count: 2|Sum: 1250.75'],
     // Totals among the numbers.
     ['K1:L3', 'Average: 4|Count: 6|Sum: 24 (6 without totals)'],
     ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],

@@ -25,12 +25,8 @@ let counted: { key: string; figures: Statistics | null } = { key: '', figures: n
 
 function showFigures(app: App, { count, numbers, moments, sum, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
-  const { r, c } = sel.active
-  // Selected columns may begin with their headings.
-  const own =
-    typeof sheet.getValue(r, c) === 'number'
-      ? sheet.getStyle(r, c).numFmt
-      : formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
+  const { c } = sel.active
+  const own = formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
   // Beside other numbers, days and hours aren't known by their format.
   const format = (moments !== null) === showsMoments(own) ? own : moments
   const inFormat = (value: number, code: string | null): string =>
