@@ -71,21 +71,28 @@ export const liesWithin = (places: SheetPlaces, drawn: Drawn, rect: Rect): boole
 const BELONGS: ReadonlySet<string> = new Set(['pic', 'icon', 'ink', 'shape'])
 const isMap = ({ rich }: Drawn): boolean => isRecord(rich) && rich.type === 'map'
 /** A check box without a linked cell keeps the tick itself, for the record that it stands beside. */
-const isOwnTick = ({ control }: Drawn): boolean => isRecord(control) && control.type === 'checkbox' && !control.linked
+const isOwnTick = ({ control }: Drawn): boolean =>
+  isRecord(control) && control.type === 'checkbox' && (!control.linked || String(control.linked).includes('#REF!'))
 
 /** A line between shapes belongs to these. */
 const isTied = (drawn: Drawn): boolean => drawn.kind === 'shape' && (isRecord(drawn.from) || isRecord(drawn.to))
 
-/**
- * The cells under a drawing that belongs to its row, as the photo of an item does: it lies within this one row, and
- * refers to no cells. Null for all others.
- */
-export function cellsInRow(places: SheetPlaces, drawn: Drawn): Rect | null {
-  if (!(BELONGS.has(String(drawn.kind)) || isOwnTick(drawn)) || placementOf(drawn) === 'absolute') return null
-  if (!isPlaced(drawn) || drawn.textCell || isMap(drawn) || isTied(drawn)) return null
+/** Whether a drawing that lies within one row belongs to it, as the photo of an item does: it refers to no cells. */
+export function belongsToRow(drawn: Drawn): boolean {
+  if (!(BELONGS.has(String(drawn.kind)) || isOwnTick(drawn)) || placementOf(drawn) === 'absolute') return false
+  return !drawn.textCell && !isMap(drawn) && !isTied(drawn)
+}
+
+/** The cells under a drawing that lies within one row; null for all others. */
+export function cellsOfRow(places: SheetPlaces, drawn: Drawn): Rect | null {
+  if (!isPlaced(drawn)) return null
   const under = cellsUnder(places, drawn)
   return under.r1 === under.r2 ? under : null
 }
+
+/** The cells under a drawing that belongs to its row; null for all others. */
+export const cellsInRow = (places: SheetPlaces, drawn: Drawn): Rect | null =>
+  belongsToRow(drawn) ? cellsOfRow(places, drawn) : null
 
 /** Whether an edge lies in a hidden row or column. */
 export const isHidden = ({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): boolean =>

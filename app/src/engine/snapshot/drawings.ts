@@ -1,7 +1,7 @@
 // What a change of a sheet does to its charts and objects beside what it says itself: they follow the cells under them,
 // and lines follow the objects that they hold on to. It is part of the change, so undo takes it back too.
 import { frameOf } from '../drawing/covered.ts'
-import { cellsInRow, followCells, isLeftAlone } from '../drawing/follow-cells.ts'
+import { belongsToRow, cellsInRow, cellsOfRow, followCells, isLeftAlone } from '../drawing/follow-cells.ts'
 import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn, ShapeObject } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
@@ -62,7 +62,8 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
   const known = new Map([...chartsBefore, ...objectsBefore].map(one => [one.id, one]))
   const isGone = (one: Drawn): boolean => {
     const was = known.get(one.id)
-    const under = was && cellsInRow(places.before, was)
+    // A check box whose linked cell went with the row refers to none any more.
+    const under = was && belongsToRow(one) ? cellsOfRow(places.before, was) : null
     return under ? shifts.reduce<Rect | null>((at, shift) => at && shift.rect(at), under) === null : false
   }
   const gone = shifts.length > 0 ? new Set(objects.filter(isGone).map(({ id }) => id)) : null

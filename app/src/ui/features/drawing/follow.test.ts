@@ -463,6 +463,11 @@ test('a tick that no cell keeps stays with the record that it stands beside', ()
     assert.deepEqual(rows(), linked ? [1, 2, 3] : [3, 2, 1])
     app.doUndo()
     assert.deepEqual(rows(), [1, 2, 3])
+    select(app, 3, 0, 3, ALL_COLS)
+    app.deleteRows()
+    assert.deepEqual(rows(), [1, 2], 'the box of a deleted record is gone with it')
+    app.doUndo()
+    assert.deepEqual(rows(), [1, 2, 3])
   }
 })
 
