@@ -79,13 +79,13 @@ const isTied = (drawn: Drawn): boolean => drawn.kind === 'shape' && (isRecord(dr
 
 /** Whether a drawing that lies within one row belongs to it, as the photo of an item does: it refers to no cells. */
 export function belongsToRow(drawn: Drawn): boolean {
-  if (!(BELONGS.has(String(drawn.kind)) || isOwnTick(drawn)) || placementOf(drawn) === 'absolute') return false
+  if (!BELONGS.has(String(drawn.kind)) && !isOwnTick(drawn)) return false
   return !drawn.textCell && !isMap(drawn) && !isTied(drawn)
 }
 
-/** The cells under a drawing that lies within one row; null for all others. */
+/** The cells under a drawing that lies within one row and moves with cells; null for all others. */
 export function cellsOfRow(places: SheetPlaces, drawn: Drawn): Rect | null {
-  if (!isPlaced(drawn)) return null
+  if (!isPlaced(drawn) || placementOf(drawn) === 'absolute') return null
   const under = cellsUnder(places, drawn)
   return under.r1 === under.r2 ? under : null
 }

@@ -5,6 +5,7 @@ import { newChartId } from '../../drawing/chart/new-chart.ts'
 import { isSideways } from '../../drawing/covered.ts'
 import {
   cellsInRow,
+  cellsOfRow,
   forgetLeftCells,
   fullSizeOf,
   liesWithin,
@@ -53,6 +54,15 @@ function mayBeginIn({ r1, c1, r2, c2 }: Rect, drawn: Drawn): boolean {
 function homeOf(places: SheetPlaces, drawn: Drawn): Rect | null {
   const under = cellsInRow(places, drawn)
   return under && drawn.kind === 'pic' ? { ...under, c2: under.c1 } : under
+}
+
+/**
+ * The same where cells make room or close up: controls go with the cells that they are linked to. Sorted records change
+ * places under them.
+ */
+export function homeWhereCellsShift(places: SheetPlaces, drawn: Drawn): Rect | null {
+  const under = drawn.kind === 'control' ? cellsOfRow(places, drawn) : null
+  return under ? { ...under, c2: under.c1 } : homeOf(places, drawn)
 }
 
 /** Those that belong to the cells of a rectangle and move with them; the records are those of the sheet. */
@@ -222,7 +232,8 @@ export function withPicturesBeside(sheet: Sheet, list: Rect): Rect {
 export function movePictures(
   sheet: Sheet,
   block: Rect,
-  move: (home: Rect) => { dr: number; dc: number } | null,
+  move: (home: Rect, o: DrawingObject) => { dr: number; dc: number } | null,
+  homeIn: (places: SheetPlaces, drawn: Drawn) => Rect | null = homeOf,
 ): boolean {
   const objects = objectsOf(sheet)
   if (objects.length === 0) return false
@@ -230,9 +241,9 @@ export function movePictures(
   const gone = new Set<DrawingObject>()
   const moved: (() => void)[] = []
   for (const o of objects) {
-    const home = homeOf(places, o)
+    const home = homeIn(places, o)
     if (!home || !contains(block, home)) continue
-    const by = move(home)
+    const by = move(home, o)
     forgetLeftCells(places, [o])
     const sizes = fullSizes(sheet, [o])
     if (by) moved.push(() => shift([o], sizes, sheet, by.dr, by.dc))

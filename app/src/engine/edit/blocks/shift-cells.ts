@@ -2,6 +2,8 @@
 // Whatever refers to these columns or rows alone follows as it does when whole ones come and go; what is wider stays.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaOf, contains, overlaps } from '../../core/rects.ts'
+import { isControlObject, linkOf } from '../../drawing/controls.ts'
+import type { DrawingObject } from '../../drawing/records.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, Table } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
@@ -14,7 +16,7 @@ import { keepWindows } from '../../workbook/windows.ts'
 import { refilter } from '../filter/refilter.ts'
 import { targetsOf } from '../filter/rows.ts'
 import { clearBeside } from './beside.ts'
-import { keepInRows, movePictures, withPicturesBeside } from './drawings.ts'
+import { homeWhereCellsShift, keepInRows, movePictures, withPicturesBeside } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 import { keepUnnamed, leaveRows } from './tables.ts'
@@ -36,12 +38,18 @@ function followWithPictures(shift: Shift, moving: Rect): void {
   const table = sheet.tables.find(t => t.c1 === left && t.c2 === right && first > t.r1 && first <= t.r2)
   const records = table ? withPicturesBeside(sheet, { ...moving, r2: Math.min(moving.r2, table.r2) }) : moving
   const keep = keepInRows(sheet)
-  movePictures(sheet, { ...moving, c1: records.c1, c2: records.c2 }, under => {
+  const keepsCell = (o: DrawingObject): boolean => {
+    const link = isControlObject(o) ? linkOf(o, sheet) : null
+    return link !== null && (link.sheet !== sheet || shift.cell(link.r, link.c) !== null)
+  }
+  const move = (under: Rect, o: DrawingObject): { dr: number; dc: number } | null => {
     if (!contains(moving, under) && !contains(records, under)) return { dr: 0, dc: 0 }
     const c = Math.min(Math.max(under.c1, left), right)
     const now = shift.cell(under.r1, c)
-    return now && { dr: now.r - under.r1, dc: now.c - c }
-  })
+    if (now) return { dr: now.r - under.r1, dc: now.c - c }
+    return keepsCell(o) ? { dr: 0, dc: 0 } : null
+  }
+  movePictures(sheet, { ...moving, c1: records.c1, c2: records.c2 }, move, homeWhereCellsShift)
   keep(sheet)
 }
 

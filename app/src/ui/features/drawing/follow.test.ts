@@ -471,6 +471,30 @@ test('a tick that no cell keeps stays with the record that it stands beside', ()
   }
 })
 
+test('check boxes stay beside the cells that they are linked to when records of a table come and go', () => {
+  const app = appWithRows('Thing|Packed', 'Socks|', 'Camera|', 'Book|')
+  app.doCreateTable({ r1: 0, c1: 0, r2: 3, c2: 1 }, true, null)
+  const box = (r: number) => ({
+    ...{ id: `${r}`, kind: 'control' as const, control: { type: 'checkbox', linked: `B${r + 1}` } },
+    // Wider than its column.
+    ...{ anchor: { r, c: 1, dx: 2, dy: 2 }, w: 110, h: 16 },
+  })
+  const scrollBar = { ...box(2), id: 's', control: { type: 'scroll', linked: 'F1' } }
+  app.sheet.objects.push(...[1, 2, 3].map(box), scrollBar)
+  const places = (): string[] => {
+    return objectsOf(app.sheet).map(o => `${o.anchor.r + 1} ${o.kind === 'control' && o.control.linked}`)
+  }
+  const before = places()
+  app.selectCell(2, 0)
+  app.insertTableRows()
+  assert.deepEqual(places(), ['2 B2', '4 B4', '5 B5', '4 F1'])
+  app.doUndo()
+  app.deleteTableRows()
+  assert.deepEqual(places(), ['2 B2', '3 B3', '3 F1'])
+  app.doUndo()
+  assert.deepEqual(places(), before)
+})
+
 test('a picture that lies within a row belongs to it', async () => {
   const items = ['Saw', 'Axe', 'Nut', 'Bolt']
   const row = (r: number) => ({ r1: r, c1: 0, r2: r, c2: ALL_COLS })
