@@ -32,6 +32,7 @@ import {
   isAlike,
   type Known,
   type ListRows,
+  opensWithClosing,
   readsInRow,
   sharedFormula,
   writeFormula,
@@ -218,8 +219,8 @@ function without(
   const known = sharedFormula(sheet, list, c) ?? (isKnown() ? beside : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
-  if (records.isMoved && !isPlace(sheet, formula, { r1: first, r2: last }) && !addsToOther(own, near, c))
-    return undefined
+  const isBalance = (): boolean => addsToOther(own, near, c) || opensWithClosing(sheet, own, near, c)
+  if (records.isMoved && !isPlace(sheet, formula, { r1: first, r2: last }) && !isBalance()) return undefined
   if (isOwnDay(sheet, formula) || isOwnNumber(sheet, formula, { r1: first, r2: last })) return undefined
   const kept = asRepeated(sheet, tree, [r1, r2], near, c)
   if (kept) return kept

@@ -125,6 +125,16 @@ export function addsToOther({ r, tree }: Known, other: number, c: number): boole
 }
 
 /**
+ * Whether a record in some column shows what another one closes with, and closes with its own amounts added to that: a
+ * balance over two columns.
+ */
+export function opensWithClosing(sheet: Sheet, { r, tree }: Known, other: number, c: number): boolean {
+  const closing = tree.t === 'ref' && rowRead(tree) === other ? sheet.getCell(r, tree.c1)?.f : null
+  const read = closing ? columnsRead(closing, r) : []
+  return read.length > 1 && read.includes(c) && !takesShare(closing!, r)
+}
+
+/**
  * Whether a record surely goes on from another one that begins their list. A balance reads the same cells beside it as
  * that one does, or that has a typed amount; what was used between two readings of a meter has nothing to begin with.
  * Lines of a model read each other in other ways.

@@ -620,6 +620,18 @@ test('a record that is cut to another sheet and back is in the balance again', a
   assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
+test('a balance over two columns leaves out a record that is cut to another sheet', async () => {
+  const record = (r: number): string => `${r === 2 ? '100' : `=D${r - 1}`}|${r}|1|=A${r}+B${r}-C${r}`
+  const app = appWithRows('Before|In|Out|After', ...[2, 3, 4, 5, 6].map(record))
+  const [home, other] = [app.sheet, app.wb.addSheet()]
+  app.setSelection(rect('A4:D4'))
+  await app.cut()
+  app.activateSheet(other)
+  await app.paste()
+  app.activateSheet(home)
+  assert.deepEqual(inputsOf(app, 'A5:A6'), ['=D3', '=D5'])
+})
+
 test('a line of a calculation that is cut to another sheet stays what the others read', async () => {
   const sales = ['Item|Value', 'Price|10', 'Pieces|5', 'Sales|=B2*B3', 'Tax|=B4*0.2', 'Left|=B4-B5']
   const discounts = ['Item|Value', 'Price|78.125', 'Member|=B2*0.8', 'Friend|=B3*0.8', 'Early|=B4*0.8', 'Paid|=B5']
