@@ -59,6 +59,12 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
   return common((rows.length > 0 ? rows : [r1, r1 + 1]).map(r => formatAt(sheet, r, c)))
 }
 
+/** Whether a number in some rows of a column has decimals. */
+function holdsDecimals(sheet: Sheet, r1: number, r2: number, c: number): boolean {
+  const filled = sheet.filled().column(c)
+  return filled.some(r => r >= r1 && r <= r2 && Math.abs(Number(sheet.getValue(r, c))) % 1 > 0)
+}
+
 /**
  * The number format of a column of records: that of the first one, with cents if others have some. Where that has
  * nothing there, as who hasn't paid yet has no day, it is that of the others.
@@ -66,7 +72,9 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
 export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
   const first = sheet.getStyle(r1, c).numFmt ?? 'General'
   if (first === 'General' && sheet.getValue(r1, c) !== null) return first
-  const others = columnFormat(sheet, r1, r2, c) ?? first
+  const others = columnFormat(sheet, r1, r2, c)
+  // Below 1,000 the number 250.75 has no format of its own.
+  if (others === null) return holdsDecimals(sheet, r1, r2, c) ? withDecimals(first) : first
   return first === 'General' ? others : finerFormat(first, others)
 }
 

@@ -702,6 +702,14 @@ test('a column of days is one, also where the first record has none', () => {
   )
 })
 
+test('totals show the decimals that only some records have', () => {
+  const app = appWithRows('City|Whole|Parts|Cents', 'Rome|1,000|1,000|$5', 'Rome|250|-250.75|$5.50')
+  const vals = ['Whole', 'Parts', 'Cents'].map(f => ({ f }))
+  app.createPivot(app.parsePivotSource('$A$1:$D$3')!, null, { fields: { rows: ['City'], vals } })
+  const texts = [1, 2, 3].map(c => formatValue(app.sheet.getValue(3, c), app.sheet.getStyle(3, c).numFmt).text)
+  assert.deepEqual(texts, ['1,250', '749.25', '$10.50'])
+})
+
 test('hours are added up, and dates with a time label the rows', () => {
   const app = appWithRows('Start|Hours|Done', '1/5/2026 8:00|7:30|17:30:00', '1/6/2026 8:00|20:15|9:00 AM')
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!)!
