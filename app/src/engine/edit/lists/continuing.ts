@@ -103,31 +103,30 @@ function linkNeighbours(sheet: Sheet, known: Known, rows: NewRows, c: number): v
     [at - 1, behind, at],
     [behind, at - 1, behind - 1],
   ] as const) {
-    const tree = r >= first && r <= last ? formulaIn(sheet, r, c) : null
+    const tree = formulaIn(sheet, r, c)
     if (!tree || !goesOnFrom(tree, before) || !goesOnFrom(known.tree, known.r + now - r)) continue
     if (goesOnBehind(sheet, now, r, c) || stays(sheet, { r, tree }, rows, c)) continue
     const linked = goingOnFrom(tree, before, now)
     // One that was changed by hand, such as a balance with a fee, may pass over older rows on purpose.
-    if (isInserted || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)
+    const isPassing = isInserted && r >= first && r <= last
+    if (isPassing || isAlike(known, { r, tree: linked })) writeFormula(sheet, r, c, linked)
   }
 }
 
-/** Whether a formula reads from a fixed row down to its own, as a running total does. */
-const isRunningFrom = (tree: Node, from: number): boolean =>
-  refsOf(tree).some(ref => ref.kind === 'range' && !ref.deleted && !ref.sheet && ref.ar1 && !ref.ar2 && ref.r1 === from)
-
 /**
- * Has the running totals of a list, and other formulas that read from its first record on, begin with new rows above
- * that. What its records share is given as it reads then.
+ * Has the running totals of a list, and other formulas that read from its first record on or up to its last one, begin
+ * or end with new rows beside that. What its records share is given as it reads then.
  */
-function beginWithNew(sheet: Sheet, known: Known, { at, count, first, last, c1, c2 }: NewRows, c: number): Known {
+function runOverNew(sheet: Sheet, known: Known, { at, count, c1, c2 }: NewRows, c: number): Known {
   const behind = at + count
-  if (at !== first || behind > last || ![at, behind].some(r => isRunningFrom(known.tree, r))) return known
+  const endsBeside = ({ kind, deleted, sheet: other, ar1, ar2, r1, r2 }: RefNode): boolean =>
+    kind === 'range' && !deleted && !other && ar1 !== ar2 && (ar1 ? r1 === behind : r2 === at - 1)
+  if (!refsOf(known.tree).some(endsBeside)) return known
   const now = (tree: Node): Node =>
-    mapRefs(tree, ref => (ref.r1 === behind && isRunningFrom(ref, behind) ? { ...ref, r1: at } : ref))
-  const readers = [...formulasReading(sheet, { r1: behind, c1, r2: behind, c2 })]
-  for (const { sheet: on, r, c: column, f } of readers) {
-    if (on === sheet && column === c && r >= behind && isRunningFrom(f!, behind)) writeFormula(sheet, r, c, now(f!))
+    mapRefs(tree, ref => (endsBeside(ref) ? { ...ref, ...(ref.ar1 ? { r1: at } : { r2: behind - 1 }) } : ref))
+  for (const cell of [...formulasReading(sheet, { r1: Math.max(0, at - 1), c1, r2: behind, c2 })]) {
+    const isOfColumn = cell.sheet === sheet && cell.c === c
+    if (isOfColumn && refsOf(cell.f!).some(endsBeside)) writeFormula(sheet, cell.r, c, now(cell.f!))
   }
   return { ...known, tree: now(known.tree) }
 }
@@ -153,7 +152,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const { at, count, headings = 0 } = rows
   const shared = (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
   if (continueSeries(sheet, shared, rows, c) || !shared || beginAnew(sheet, shared, rows, c)) return
-  const known = beginWithNew(sheet, shared, rows, c)
+  const known = runOverNew(sheet, shared, rows, c)
   const begins = firstWith(sheet, known, rows, c)
   const isOut = (r: number): boolean => r === rows.first && hasNothingBefore(sheet, known, r, c, r)
   for (const r of numbersFrom(at + headings, at + count - 1)) {

@@ -49,7 +49,8 @@ function withThoseInserted(sheet: Sheet, rows: Rect): Rect {
  */
 function readOfRecord({ tree, r }: Known, c: number): RefNode[] {
   const refs = refsOf(tree).filter(({ sheet, deleted }) => sheet === undefined && !deleted)
-  const own = refs.filter(({ r1, r2 }) => r1 <= r && r2 >= r)
+  // A running total may begin below a record that was inserted on top.
+  const own = refs.filter(ref => (ref.r1 <= r && ref.r2 >= r) || rowRead(ref) === r)
   if (own.length > 0) return own
   return refs.filter(ref => rowRead(ref) === r - 1 && (ref.c1 > c || ref.c2 < c))
 }

@@ -1082,6 +1082,46 @@ test('running totals and counts so far begin with a record that comes above the 
   assert.deepEqual(inputsOf(app, 'B2:C7'), expected)
 })
 
+test('sums up to each record, or from it on, and ways to the next one are right around a record at the edge', t => {
+  const heard = listen(t)
+  const cases: [rows: string[], at: string, area: string, expected: string[]][] = [
+    [
+      ['2|=SUM(A$2:A2)', '3|=SUM(A$2:A3)', '4|=SUM(A$2:A4)'],
+      'A2',
+      'B2:B5',
+      ['=SUM(A$2:A2)', '=SUM(A$2:A3)', '=SUM(A$2:A4)', '=SUM(A$2:A5)'],
+    ],
+    // What was used before the first reading of a meter is unknown.
+    [
+      ['4', '9|=A3-A2|=SUM(B$3:B3)', '16|=A4-A3|=SUM(B$3:B4)', '25|=A5-A4|=SUM(B$3:B5)'],
+      'A3',
+      'B2:C6',
+      ['|', '=A3-A2|=SUM(B$3:B3)', '=A4-A3|=SUM(B$3:B4)', '=A5-A4|=SUM(B$3:B5)', '=A6-A5|=SUM(B$3:B6)'],
+    ],
+    [
+      ['2|=SUM(A2:A$4)', '3|=SUM(A3:A$4)', '4|=SUM(A4:A$4)'],
+      'A5',
+      'B2:B5',
+      ['=SUM(A2:A$5)', '=SUM(A3:A$5)', '=SUM(A4:A$5)', '=SUM(A5:A$5)'],
+    ],
+    [
+      ['4||=A3-A2', '9|=A3-A2|=A4-A3', '16|=A4-A3|=A5-A4', '25|=A5-A4', '', 'Sum|=SUM(B3:B5)'],
+      'A3',
+      'B2:C6',
+      ['|=A3-A2', '=A3-A2|=A4-A3', '=A4-A3|=A5-A4', '=A5-A4|=A6-A5', '=A6-A5|'],
+    ],
+  ]
+  for (const [rows, at, area, expected] of cases) {
+    const app = appWithRows('Amount|One|Other', ...rows)
+    app.selectRows(rect(at).r1)
+    app.insertRows()
+    type(app, at, '5')
+    app.selectCell(20, 0)
+    heard().act()
+    assert.deepEqual(inputsOf(app, area), expected)
+  }
+})
+
 test('amounts that go on by one are no headings below others', async t => {
   const heard = listen(t)
   const app = appWithRows('Team|A|B|C', 'Foxes|7|8|5', 'Owls|3|4|1', '|=SUM(B2:B3)')
