@@ -31,9 +31,11 @@ import {
 
 /** A formula that passes over inserted rows right above it. */
 interface Passing extends CellPos {
+  /** The last of these rows that is written; those below it are blank. */
+  readonly line: number
   /** The rows before these from which it may go on so far. */
   readonly sources: readonly number[]
-  /** Whether the row above lacks its formula so far, or something that this or the passing one reads there. */
+  /** Whether that one lacks its formula so far, or something that this or the passing one reads there. */
   readonly isOpen: boolean
 }
 
@@ -71,15 +73,22 @@ const isOfList = (sheet: Sheet, { r, c, sources }: Passing): boolean =>
     return [r + 1, source].some(row => isRepeated(sheet, usual, row, c)) || goesOnSurely(sheet, own, source, c)
   })
 
+/** The first row from another one on that isn't inserted and blank. */
+function pastBlank(sheet: Sheet, from: number): number {
+  let r = from
+  while (sheet.insertedRows.has(r) && !sheet.filled().span({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) r++
+  return r
+}
+
 /**
- * The records right below some cells that may pass over the last row of these, as long as something is blank there:
- * they can go on from it when it is complete. A record of which one formula was changed by hand stays as it is: its
+ * The records below some cells that may pass over the last row of these, as long as something is blank there: they can
+ * go on from it when it is complete. A record of which one formula was changed by hand stays as it is: its
  * formulas would read different rows. Ask before the cells are written.
  */
 export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
   // Whole columns end with what is filled.
   const line = isWholeCol(area) ? sheet.usedBounds().r2 : area.r2
-  const r = line + 1
+  const r = pastBlank(sheet, line + 1)
   const most = Math.min(MOST_PASSED, line - sheet.insertedRows.previousOutside(line))
   if (most <= 0 || r >= MAX_ROWS || sheet.protection) return []
   const filled = cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).filter(({ hasInput }) => hasInput)
@@ -92,7 +101,7 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
     const sources = sourcesOf(f, line, most)
     // What a van had on the clock at the end of a trip is typed after what it had at the beginning.
     const awaits = (): boolean => sources.some(source => !readsFilled(sheet, f, source, line))
-    if (sources.length > 0) records.at(-1)!.push({ r, c, sources, isOpen: isOpen(sheet, line, c) || awaits() })
+    if (sources.length > 0) records.at(-1)!.push({ r, c, line, sources, isOpen: isOpen(sheet, line, c) || awaits() })
   }
   return records
     .filter(record => record.some(one => one.isOpen) && record.every(one => isOfList(sheet, one)))
@@ -123,14 +132,14 @@ function isCopyOfFirst(sheet: Sheet, copy: Known, usual: Known, source: number, 
  * rows around it don't say the same. The new row may have a copy of it, which passes over one, too, or of the first
  * record, or an entry.
  */
-function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; source: number } | null {
-  const [own, above] = [knownAt(sheet, r, c), knownAt(sheet, r - 1, c)]
+function usualFor(sheet: Sheet, { r, c, line, sources }: Passing): { usual: Known; source: number } | null {
+  const [own, above] = [knownAt(sheet, r, c), knownAt(sheet, line, c)]
   if (!own) return null
   for (const source of sources) {
     const usual = linked(own, source)
     const others = [r + 1, source].filter(row => isRepeated(sheet, usual, row, c)).length
     const isOfList = others > 0 || goesOnSurely(sheet, own, source, c)
-    const isUsual = !above || [own, usual].some(one => isAlike(one, above))
+    const isUsual = !above || isAlike(own, above) || isAlike(usual, linked(above, source))
     if (isOfList && (isUsual || isCopyOfFirst(sheet, above, usual, source, c))) return { usual, source }
   }
   return null
@@ -142,22 +151,26 @@ function usualFor(sheet: Sheet, { r, c, sources }: Passing): { usual: Known; sou
  */
 export function goOnFromNew(sheet: Sheet, records: readonly PassingRecord[]): void {
   for (const { formulas, from } of records) {
-    if (!formulas.some(({ r, c }) => knownAt(sheet, r - 1, c))) continue
+    if (!formulas.some(({ c, line }) => knownAt(sheet, line, c))) continue
     const found = formulas.map(one => ({ ...one, now: usualFor(sheet, one) }))
     if (found.some(({ now }) => now === null)) continue
-    for (const { r, c, isOpen, now } of found) {
+    for (const { r, c, line, isOpen, now } of found) {
       if (!isOpen) continue
       const { usual, source } = now!
-      const write = (row: number): void => writeFormula(sheet, row, c, asIn(usual, row))
       const own = knownAt(sheet, r, c)!
-      const isCopied = (row: number): boolean => {
+      const isNew = (row: number): boolean => {
         const copy = knownAt(sheet, row, c)
-        return copy !== null && (isAlike(own, copy) || isCopyOfFirst(sheet, copy, usual, source, c))
+        return (
+          copy !== null &&
+          ([own, usual].some(one => isAlike(one, copy)) || isCopyOfFirst(sheet, copy, usual, source, c))
+        )
       }
-      numbersFrom(Math.max(source + 1, from), r - 1)
-        .filter(isCopied)
-        .forEach(write)
-      if (readsFilled(sheet, usual.tree, r - 1)) write(r)
+      const rows = numbersFrom(Math.max(source + 1, from), line).filter(isNew)
+      if (readsFilled(sheet, usual.tree, r - 1, line)) rows.push(r)
+      // Rows between them that are still blank are passed over.
+      for (const row of rows) {
+        writeFormula(sheet, row, c, goingOnFrom(asIn(usual, row), row - 1, beyondBlank(sheet, row, c, -1)))
+      }
     }
   }
 }

@@ -568,6 +568,35 @@ test('a balance goes on from a record between the last two, typed or copied from
   }
 })
 
+test('a balance counts a record in one of two inserted rows, whatever becomes of the other one', async () => {
+  const add: { readonly [way: string]: (app: App, r: number) => unknown } = {
+    'the first one copied': (app, r) => copyTo(app, 'A2:C2', `A${r}`),
+    'another one copied': (app, r) => copyTo(app, 'A3:C3', `A${r}`),
+    typed(app, r) {
+      for (const [c, text] of ['x', '7', `=C3+B${r}`].entries())
+        app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text)
+    },
+  }
+  for (const [way, run] of Object.entries(add)) {
+    for (const [r, other] of [
+      [4, 5],
+      [5, 4],
+    ] as const) {
+      const app = appWithRows('Day|In|Left', 'a|1|=B2', ...[3, 4, 5, 6].map(row => `x|${row}|=C${row - 1}+B${row}`))
+      app.setSelection(rect('A4:XFD5'))
+      app.insertRows()
+      const before = inputsIn(app, 'C2:C8')
+      await run(app, r)
+      assert.deepEqual(inputsIn(app, 'C6'), [`=C${r}+B6`], way)
+      app.selectCell(other - 1, 0)
+      app.deleteRows()
+      assert.deepEqual(inputsIn(app, 'C3:C6'), ['=C2+B3', '=C3+B4', '=C4+B5', '=C5+B6'], way)
+      while (inputsIn(app, 'A4:C5').join('') !== '||||') app.doUndo()
+      assert.deepEqual(inputsIn(app, 'C2:C8'), before, way)
+    }
+  }
+})
+
 test('a balance begins with the first record that is left, also behind a blank row', () => {
   const cases: [records: number, blank: number, gone: [first: number, last: number], left: string[]][] = [
     [4, 2, [1, 1], ['', '=B3', '=C3+B4', '=C4+B5']],
