@@ -1,7 +1,7 @@
 // What charts read from sheets: the cells of a reference that show, as numbers or as the texts that people
 // see. Numbers are read once, however many there are, and again only after one of these cells has changed.
 import { MAX_ROWS } from '../../core/index.ts'
-import { finerFormat, formatValue } from '../../format/index.ts'
+import { finerFormat, formatValue, withDecimals } from '../../format/index.ts'
 import type { CellValue, SheetRef } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -167,11 +167,13 @@ export class ReadCells {
     if (i < 0 || i >= this.count) return undefined
     return this.sheet.getStyle(...this.at(i)).numFmt
   }
-  /** The format of a number, with the cents that some of the next ones show. */
+  /** The format of a number, with the cents or decimals that some of the next ones show. */
   private formatFrom(first: number): string | undefined {
     let format = this.formatAt(first)
     for (let i = first + 1; format !== undefined && i < Math.min(this.count, first + BEGINNING); i++) {
-      format = finerFormat(format, this.formatAt(i) ?? format)
+      // Below 1,000 the number 250.75 has no format of its own.
+      const next = this.formatAt(i) ?? (Math.abs(Number(this.value(i))) % 1 > 0 ? withDecimals(format) : format)
+      format = finerFormat(format, next)
     }
     return format
   }

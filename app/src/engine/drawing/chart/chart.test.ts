@@ -528,7 +528,23 @@ test('rounded labels keep what their format writes around the number', () => {
 })
 
 test('labels show the cents that only some of the amounts have', () => {
-  const { sheet, rect } = sheetWith('Item|Price', 'a|$10', 'b|$20.50', 'c|$7.25')
-  const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered', { dataLabels: true })))
-  for (const text of ['$10.00', '$20.50', '$7.25', '$25']) assert.ok(texts.includes(text), text)
+  const cases = [
+    [
+      ['$10', '$20.50', '$7.25'],
+      ['$10.00', '$20.50', '$7.25', '$25'],
+    ],
+    [
+      ['1,000', '250.75', '10.5'],
+      ['1,000.00', '250.75', '10.50', '1,200'],
+    ],
+    [
+      ['1,000', '250', '10'],
+      ['1,000', '250', '10', '1,200'],
+    ],
+  ] as const
+  for (const [[a, b, c], shown] of cases) {
+    const { sheet, rect } = sheetWith('Item|Price', `a|${a}`, `b|${b}`, `c|${c}`)
+    const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered', { dataLabels: true })))
+    for (const text of shown) assert.ok(texts.includes(text), text)
+  }
 })
