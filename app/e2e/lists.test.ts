@@ -229,6 +229,27 @@ test('what a filter finds comes into view', async () => {
   assert.equal(await page.evaluate(() => app.grid.view.top), 1)
 })
 
+test('Enter deletes whole records of a filtered list, so that those it hides keep their cells', async () => {
+  await show([
+    ['Medicine', 'Packs'],
+    ['old', '1'],
+    ['old', '2'],
+    ['Salt', '3'],
+    ['Tea', '4'],
+  ])
+  await click('A2')
+  await page.evaluate(() => {
+    app.toggleFilter()
+    app.setFilterCriteria(0, { values: ['old'] })
+  })
+  await drag(await pointOf('A2'), await pointOf('A3'))
+  await page.keyboard.press('Control+-')
+  await page.getByRole('dialog', { name: 'Delete', exact: true }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.evaluate(() => app.clearAllFilters())
+  assert.deepEqual([await column(0), await column(1)], ['Medicine Salt Tea', 'Packs 3 4'])
+})
+
 test('AutoSum proposes a total that pointing at cells replaces', async () => {
   await show([['1'], ['2'], [], ['5', '6']])
   await click('A3')

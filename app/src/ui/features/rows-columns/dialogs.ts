@@ -78,6 +78,17 @@ const DELETE_IN_TABLE: readonly Choice[] = [
   ...DELETE.slice(2),
 ]
 
+/**
+ * The place of what is chosen at first: whole rows where moved cells would tear records apart that a filter hides, which
+ * nobody would see.
+ */
+function usualChoice(app: App): number {
+  const { sheet, range, sel } = app
+  const list = app.filterAt(sel.active.r, sel.active.c)
+  const isPart = list !== null && (range.c1 > list.c1 || range.c2 < list.c2)
+  return isPart && sheet.filteredRows.hasAny(list.r1, app.filterBottom(list)) ? 2 : 1
+}
+
 const operations = {
   /** Inserts what is selected as whole rows or columns; for other ranges asks how. */
   async insertCells(this: Dialogs): Promise<void> {
@@ -85,14 +96,14 @@ const operations = {
     if (app.isWholeRow(app.range)) lines('insertRows')(app)
     else if (app.isWholeCol(app.range)) lines('insertCols')(app)
     else if (app.isInRecords()) await askWhich(this, 'Insert', INSERT_IN_TABLE, 0)
-    else await askWhich(this, 'Insert', INSERT, 1)
+    else await askWhich(this, 'Insert', INSERT, usualChoice(app))
   },
   async deleteCells(this: Dialogs): Promise<void> {
     const { app } = this
     if (app.isWholeRow(app.range)) lines('deleteRows')(app)
     else if (app.isWholeCol(app.range)) lines('deleteCols')(app)
     else if (app.isInRecords()) await askWhich(this, 'Delete', DELETE_IN_TABLE, 0)
-    else await askWhich(this, 'Delete', DELETE, 1)
+    else await askWhich(this, 'Delete', DELETE, usualChoice(app))
   },
 
   async rowHeight(this: Dialogs): Promise<void> {
