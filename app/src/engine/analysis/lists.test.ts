@@ -82,6 +82,20 @@ test('a forecast goes on at the ends of months, from the last value', () => {
   assert.match(String(sheet.getValue(0, 6)), /"Sheet1" held then/)
 })
 
+test('a forecast shows decimals, and those that only some of the past values have', () => {
+  const amounts = ['$5', '$5.50', '$6', '$6.50']
+  const cases = [
+    [amounts, '$5.00 $7.00'],
+    [['5%', '6%', '7%', '8%'], '5% 9.00%'],
+  ] as const
+  for (const [values, expected] of cases) {
+    const data = fill(new Workbook().sheets[0]!, ['Day|Rate', ...values.map((value, i) => `1/${i + 1}/2026|${value}`)])
+    const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 1, confidence: 0.95, season: 1 })
+    const shown = (r: number, c: number): string => formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
+    assert.equal(`${shown(1, 1)} ${shown(5, 2)}`, expected)
+  }
+})
+
 test('a month without a record shifts no season of a forecast', () => {
   const sales = [120, 130, 140, 170, 210, 260, 280, 275, 230, 180, 140, 190]
   const months = Array.from({ length: 36 }, (_, i) => {
