@@ -597,3 +597,17 @@ test('Bold for marked letters leaves the others as they are, and waits for the t
   await press('F2', 'Control+a', 'Control+i', 'Enter')
   assert.deepEqual(await looks(), [{ italic: true }, undefined])
 })
+
+test('the date and the time of this moment are typed one after the other', async () => {
+  await press('Control+;', 'Space', 'Control+Shift+Semicolon', 'Enter')
+  await page.keyboard.type('Due ')
+  await press('Control+;', 'Enter')
+  const [value, due, now, day] = await page.evaluate(() => {
+    const now = new Date()
+    const minutes = (now.getTime() - now.getTimezoneOffset() * 60_000) / 60_000
+    const values = [0, 1].map(r => app.sheet.getValue(r, 0))
+    return [...values, minutes / 1440 + 25_569, now.toLocaleDateString('en-US')]
+  })
+  assert.ok(Math.abs(Number(value) - Number(now)) < 2 / 1440, `${value} ${now}`)
+  assert.equal(due, `Due ${day}`)
+})

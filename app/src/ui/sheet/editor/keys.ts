@@ -90,6 +90,9 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
   const press = pressOf(event)
   if (press.ctrl && press.key === 'z') return () => editor.stepHistory(shiftKey ? 1 : -1)
   if (press.ctrl && press.key === 'y') return () => editor.stepHistory(1)
+  // With a blank between them they give this moment.
+  if (press.ctrl && press.key === ';') return () => app.insertNow('date')
+  if (press.ctrl && press.key === ':') return () => app.insertNow('time')
   const look = press.ctrl && !shiftKey && editor.marked() ? LOOKS.get(press.key) : undefined
   if (look) return () => app.toggleStyle(look)
   const name = press.ctrl && press.key === 'a' ? functionBefore(box) : undefined
