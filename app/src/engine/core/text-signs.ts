@@ -8,6 +8,9 @@ export interface TextSigns {
 export const COMMAS: TextSigns = { separator: ',', decimal: '.' }
 export const TABS: TextSigns = { separator: '\t', decimal: '.' }
 
+/** Some programs name the separator in a first line of its own, as in "sep=;". */
+export const NAMED_SEPARATOR = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
+
 /** Lines that are looked at to find the separator, and characters of very long ones. */
 const MOST_LINES = 20
 const MOST_CHARACTERS = 200_000

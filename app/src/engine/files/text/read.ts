@@ -3,7 +3,7 @@
 
 import { delimitedRecords } from '../../core/delimited.ts'
 import { listedAmount, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
+import { COMMAS, NAMED_SEPARATOR, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
 import { withWholeLetters } from '../../core/texts.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import { PhoneColumns } from '../../edit/entries/phones.ts'
@@ -149,9 +149,16 @@ export function typeText(wb: Workbook, sheet: Sheet, text: string, signs: TextSi
 export const looksBinary = (text: string): boolean => text.slice(0, 100_000).includes('\0')
 export const NO_TEXT = 'The file holds neither a workbook nor text.'
 
-/** The signs of a text file; `isCsv` says that its name promises commas. */
-export const signsOfFile = (text: string, isCsv: boolean): TextSigns =>
-  signsOf(text, isCsv || !text.includes('\t') ? COMMAS : TABS)
+/**
+ * The signs of a text file, and its text without a first line that only names the separator; `isCsv` says that its name
+ * promises commas.
+ */
+export function partsOfFile(whole: string, isCsv: boolean): { head: string; text: string; signs: TextSigns } {
+  const [head = '', separator] = NAMED_SEPARATOR.exec(whole) ?? []
+  const text = whole.slice(head.length)
+  const signs = signsOf(text, isCsv || !text.includes('\t') ? COMMAS : TABS)
+  return { head, text, signs: separator === undefined ? signs : { ...signs, separator } }
+}
 
 /** A name for the sheet of a text: that of its file, as far as sheets can be called that. */
 const sheetNameFor = (title: string): string => asSheetName(withWholeLetters(title), '_') || 'Sheet1'

@@ -4,7 +4,7 @@ import type { FileFilter, FileToWrite, OpenedFile, TextEncoding } from '../../..
 import { COMMAS, TABS, type TextSigns } from '../../../engine/core/text-signs.ts'
 import { encodedText } from '../../../engine/files/text/encoding.ts'
 import { countFormulas } from '../../../engine/files/text/losses.ts'
-import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
+import { looksBinary, NO_TEXT, partsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -65,18 +65,22 @@ export function datesAsTexts(sheet: Sheet, { r1, c1, r2, c2 }: Rect): string | n
   return null
 }
 
-async function readText(app: App, { path, kind, text, encoding }: TextFile, box: OpeningBox | null): Promise<Workbook> {
-  if (looksNative(text)) {
-    const wb = await readNative(app, text, fileNameOf(path), box)
+async function readText(
+  app: App,
+  { path, kind, text: whole, encoding }: TextFile,
+  box: OpeningBox | null,
+): Promise<Workbook> {
+  if (looksNative(whole)) {
+    const wb = await readNative(app, whole, fileNameOf(path), box)
     notesOf(wb).untitled = true
     return wb
   }
-  if (looksBinary(text)) throw new Error(NO_TEXT)
-  const signs = signsOfFile(text, kind === 'csv')
+  if (looksBinary(whole)) throw new Error(NO_TEXT)
+  const { head, text, signs } = partsOfFile(whole, kind === 'csv')
   const report = (done: number) => box?.progress(done < 1 ? { sheet: 1, sheets: 1, done } : { phase: 'calc' })
   const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
   const sheet = wb.sheets[0]!
-  notesOf(wb).textFile = { path, text, signs, encoding, sheet: sheet.uid, formulas: countFormulas(sheet) }
+  notesOf(wb).textFile = { path, head, text, signs, encoding, sheet: sheet.uid, formulas: countFormulas(sheet) }
   const warnings: string[] = []
   if (!complete) {
     warnings.push(TOO_LONG)
@@ -208,7 +212,8 @@ const textWriter =
     const { wb, sheet } = app
     const { textFile } = notesOf(wb)
     const own = textFile?.path === path ? textFile : null
-    const text = await sheetText(app, own?.signs ?? usual, own?.sheet === sheet.uid ? own : null, part === 'shown')
+    const lines = await sheetText(app, own?.signs ?? usual, own?.sheet === sheet.uid ? own : null, part === 'shown')
+    const text = (own?.head ?? '') + lines
     const type = extensionOf(path).toUpperCase()
     const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
     const notices = wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : []

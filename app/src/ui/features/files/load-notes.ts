@@ -7,6 +7,8 @@ import type { Workbook } from '../../../engine/index.ts'
 /** A text file as it was opened. */
 export interface TextFile extends TextSource {
   path: string
+  /** A first line that only names the separator: no cells show it. */
+  head: string
   encoding: TextEncoding | undefined
   /** The number of the sheet that shows it. */
   sheet: number

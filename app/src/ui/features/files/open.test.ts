@@ -203,6 +203,27 @@ test('a first window with several empty sheets takes the file that opens', async
   assert.deepEqual([app.fileName, windows], ['a.csv', []])
 })
 
+test('a first line that names the separator is no row, and stays in the file', async () => {
+  const cases: [text: string, changed: string][] = [
+    ['sep=;\r\nItem;Price\r\nPen;1,5\r\n', 'sep=;\r\nItem;Price\r\nInk;1,5\r\n'],
+    ['"sep=|"\nItem|Price\nPen|1.5', '"sep=|"\nItem|Price\nInk|1.5'],
+  ]
+  for (const [content, changed] of cases) {
+    const { app, disk, written, answers } = fakeHost()
+    disk.set('/a.csv', text(content))
+    await app.openPath('/a.csv')
+    const values = [0, 1].map(r => [0, 1].map(c => app.sheet.getValue(r, c)))
+    assert.deepEqual(values, [
+      ['Item', 'Price'],
+      ['Pen', 1.5],
+    ])
+    app.wb.setInput(app.sheet, 1, 0, 'Ink')
+    answers.push('Use That Format')
+    await app.save()
+    assert.equal(written[0]?.text, changed)
+  }
+})
+
 test('a text file whose alphabet can only be guessed says so when the guess looks wrong', async () => {
   // Valves in Greek, Russian and Japanese, and names from Poland and an old Mac, as their bytes
   // read in the Western code page.

@@ -2,7 +2,7 @@
 // that cannot be read leaves the window as it was.
 import type { OpenedFile, UnreadFile } from '../../../../bridge.ts'
 import { showsData } from '../../../engine/edit/room.ts'
-import { areaOfText, looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
+import { areaOfText, looksBinary, NO_TEXT, partsOfFile, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { savedSelection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -279,12 +279,12 @@ const operations = {
       void this.dialogs.alert('error' in file ? file.error : NO_WORKBOOKS)
       return
     }
-    const { path, text } = file
-    if (looksBinary(text)) {
+    const { path } = file
+    if (looksBinary(file.text)) {
       void this.dialogs.alert(NO_TEXT)
       return
     }
-    const signs = signsOfFile(text, extensionOf(path) === 'csv')
+    const { text, signs } = partsOfFile(file.text, extensionOf(path) === 'csv')
     const { sheet } = this
     const { r, c } = this.sel.active
     const area = areaOfText(text, signs, r, c)

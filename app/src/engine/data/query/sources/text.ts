@@ -3,6 +3,7 @@
 import { MAX_COLS } from '../../../core/address.ts'
 import { DelimitedText } from '../../../core/delimited.ts'
 import { textIn } from '../../../core/platform.ts'
+import { NAMED_SEPARATOR } from '../../../core/text-signs.ts'
 import { withWholeLetters } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
 import { QueryError, type QueryTable, type Written, type WrittenAs } from '../../../workbook/query-records.ts'
@@ -65,9 +66,6 @@ function firstLines(text: string, count: number): string[] {
   return lines
 }
 
-/** Some programs name the delimiter in a first line of its own, as in "sep=;". */
-const NAMED_DELIMITER = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
-
 /**
  * How often the most frequent of some numbers of fields occurs, and that number. One field is no cut; nor are two below
  * a line of one, for that is a list of texts with a sign inside.
@@ -86,7 +84,7 @@ function usualCount(counts: readonly number[]): { lines: number; fields: number 
  * earlier texts of the same source does so again, unless another cuts more of the lines.
  */
 export function detectDelimiter(text: string, known?: string): string {
-  const named = NAMED_DELIMITER.exec(text)?.[1]
+  const named = NAMED_SEPARATOR.exec(text)?.[1]
   if (named) return named
   const lines = firstLines(text, LINES_TRIED)
   const usual = (delimiter: string) => usualCount(lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0))
@@ -164,7 +162,7 @@ const isOne = (delimiter: string | undefined): delimiter is string => delimiter?
 export function* textTable(text: string, chosen: WrittenAs = {}, known: readonly Written[] = []): Work<QueryTable> {
   const usual = known.find(({ delim }) => isOne(delim))?.delim
   const delim = isOne(chosen.delim) ? chosen.delim : detectDelimiter(text, usual)
-  const table = rowsTable(yield* csvRows(withWholeLetters(text.replace(NAMED_DELIMITER, '')), delim))
+  const table = rowsTable(yield* csvRows(withWholeLetters(text.replace(NAMED_SEPARATOR, '')), delim))
   // A text that isn't cut at all says nothing of how others are.
   const key = table.cols.length > 1 ? { delim } : {}
   const own = known.find(written => written.delim === key.delim) ?? key
