@@ -614,6 +614,18 @@ test('a name below another list, which may be a remark, keeps nobody from hearin
   assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
 })
 
+test('who goes on with a record below the end of a shorter list beside it hears that its formulas are missing', t => {
+  const heard = listen(t)
+  const rows = ['Item|Amt|Unit|Cost|Day|Guests', 'a|1|g|=B2*2|Mon|4', 'b|2|g|=B3*2|Tue|2', 'c|3|g|=B4*2', 'd|4|g|=B5*2']
+  const app = appWithRows(...rows)
+  typeRows(app, 'H1', ['=SUM(F2:F3)'])
+  app.selectRows(3)
+  app.insertRows()
+  for (const [address, text] of Object.entries({ A4: 'x', B4: '5', C4: 'g' })) type(app, address, text)
+  app.selectCell(0, 0)
+  assert.equal(heard().said, missingIn(4))
+})
+
 test('the first of several new records goes to PivotTables, too, where a total reads the whole column', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice||=SUM(B2:B3)|=SUM(B:B)', 'a|10|=B2*2', 'b|20|=B3*2')

@@ -285,7 +285,8 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
     times,
   }
   const isIncluded = (other: Told): boolean => {
-    if (other.uid !== uid) return false
+    // Of a record that is only begun nothing is said instead.
+    if (other.uid !== uid || (state === 'begun' && isOpen(other))) return false
     const place = other.state === 'parted' ? other.rows : placeNow(sheet, other)
     return place !== undefined && contains(rows, place)
   }
