@@ -129,6 +129,13 @@ export class Growth implements Movement {
     return first === r1 && last === r2 ? null : { r1: first, c1, r2: last, c2 }
   }
 
+  /** Whether a reference is that of a running total which came above the first record, and still begins with this. */
+  private endsAbove({ deleted, sheet, ar1, ar2, r1, c1, r2, c2 }: RefNode, host: Sheet, r: number): boolean {
+    const { before, now } = this
+    const isUpToCell = !deleted && sheet === undefined && host === this.sheet && ar1 && !ar2 && r2 === r
+    return isUpToCell && r1 === before.r1 && r >= now.r1 && r < r1 && c1 >= before.c1 && c2 <= before.c2
+  }
+
   takes(rect: Readonly<Rect>): boolean {
     return rect.r1 < rect.r2 && this.read(rect) !== null
   }
@@ -154,6 +161,7 @@ export class Growth implements Movement {
     const tree = f!
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return this.references(tree, sheet, ref => {
+      if (this.endsAbove(ref, sheet, r)) return { ...ref, r1: this.now.r1 }
       const { ar1, ar2, r1, r2 } = inOrder(ref)
       if (r2 === r && isAcross(ref)) return ref
       if (!ar1 && ar2 && (isRepeated || r1 === r)) return this.reference(ref, sheet, range => this.readOn(range))
