@@ -42,6 +42,11 @@ test('a cell shows the currency, the hours and the amounts that were typed', () 
     // Below 0:41:00, 41:00 would look like minutes.
     ['h:mm:ss', '41:00', '[h]:mm:ss'],
     ['h:mm', '38:30:15', '[h]:mm:ss'],
+    ['h:mm', '0:03:45', 'h:mm:ss'],
+    ['[h]:mm', '0:03:45', '[h]:mm:ss'],
+    ['h:mm AM/PM', '8:30:15 AM', 'h:mm:ss AM/PM'],
+    // So it stands in the formula bar.
+    ['h:mm AM/PM', '8:30:00 AM', 'h:mm AM/PM'],
     // Minutes and seconds alone are 0:42:15; 42:15 would be 15:00, and 1:02:11 be 02:11.
     ['mm:ss', '0:42:15', 'mm:ss'],
     ['mm:ss', '42:15', '[h]:mm:ss'],

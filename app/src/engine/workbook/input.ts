@@ -197,14 +197,21 @@ const anyFraction = (code: string): string => code.replaceAll(/\?+/g, '?')
 const hidesDigits = (fmt: string, own: string): boolean =>
   fmt.length > own.length && anyFraction(fmt.replace(/\.0+/, '')) === anyFraction(own)
 
+/** A format of hours and minutes with the seconds that were typed, without which 0:03:45 would be 0:03; null for others. */
+function withSeconds(fmt: string, own: string, value: number): string | null {
+  const hasSeconds = fmt.includes('ss') && Math.round(value * 86_400) % 60 !== 0
+  return hasSeconds && /^\[?hh?\]?:mm(?!:)/.test(own) ? own.replace('mm', 'mm:ss') : null
+}
+
 /** Gives a cell the number format that the way of typing asks for, unless it has one that says as much. */
 function applyHint(cell: Cell, fmt: string): void {
   const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
   const own = base?.numFmt ?? 'General'
   const isHidden = hidesHours(fmt, own, Number(cell.value))
-  if (own === 'General' || isOtherMoney(fmt, own) || isHidden || hidesDigits(fmt, own)) {
+  const timed = isHidden ? null : withSeconds(fmt, own, Number(cell.value))
+  if (own === 'General' || isOtherMoney(fmt, own) || isHidden || timed || hidesDigits(fmt, own)) {
     // Among times with seconds 41:00 hours would look like minutes.
-    const numFmt = isHidden && own.includes('s') ? hoursFormat(own) : fmt
+    const numFmt = timed ?? (isHidden && own.includes('s') ? hoursFormat(own) : fmt)
     cell.style = base ? mergeStyle(base, { numFmt }) : hintedStyle(numFmt)
   }
 }
