@@ -1,5 +1,6 @@
 // Filter contexts: what filters the tables of the model while a formula is worked out, and which rows it leaves.
 // A context never changes. Two that filter the same way mostly have the same name, by which rows and results are kept.
+import { DaxError } from '../../workbook/model-record.ts'
 import { Choice, type Groups, type RowTest, rowsPassing } from './groups.ts'
 import type { Links } from './links.ts'
 import type { Column, ModelTable } from './table.ts'
@@ -80,8 +81,11 @@ export class VisibleRows {
   of(table: ModelTable, filter: Filter): Choice {
     return this.find(table, filter, [])
   }
-  /** The same without the blank row. */
+  /** The same without the blank row. Fails where a filter would have to follow a relationship that has lost a column. */
   rowsOf(table: ModelTable, filter: Filter): Int32Array {
+    const { links } = filter
+    const lost = links.lost.find(({ from, to }) => links.reach(table).has(from) && filter.isOn(to))
+    if (lost) throw new DaxError(`The column '${lost.column}' was not found.`, true)
     const choice = this.of(table, filter)
     if (choice === table.all) return table.rows
     const { list } = choice

@@ -39,18 +39,29 @@ export class Relation {
   }
 }
 
+/** A relationship that can't be followed any more, for a column of it is gone. */
+export interface LostRelation {
+  readonly from: ModelTable
+  readonly to: ModelTable
+  /** The column, with its table. */
+  readonly column: string
+}
+
 let linksCount = 0
 
 /** The relationships that are active together. */
 export class Links {
   readonly id: number = ++linksCount
   readonly active: readonly Relation[]
+  /** Those that would be active. */
+  readonly lost: readonly LostRelation[]
   private readonly reached = new Map<ModelTable, ReadonlySet<ModelTable>>()
   private readonly others = new Map<Relation, Links>()
   private readonly rows = new Map<string, Int32Array | null>()
 
-  constructor(active: readonly Relation[]) {
+  constructor(active: readonly Relation[], lost: readonly LostRelation[]) {
     this.active = active
+    this.lost = lost
   }
 
   from(table: ModelTable): Relation[] {
@@ -104,7 +115,8 @@ export class Links {
     if (!links) {
       const { from, to } = relation
       const active = [...this.active.filter(other => !other.joins(from.table, to.table)), relation]
-      this.others.set(relation, (links = new Links(active)))
+      const lost = this.lost.filter(other => !relation.joins(other.from, other.to))
+      this.others.set(relation, (links = new Links(active, lost)))
     }
     return links
   }

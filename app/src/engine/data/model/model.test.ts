@@ -129,6 +129,21 @@ test('calculated columns are worked out when they are needed, whatever their ord
   assert.deepEqual(values('Sales', 'Double'), [200, 40, 60, 80, 10])
 })
 
+test('what filters through a relationship fails once a column of it is gone, and nothing else does', () => {
+  const wb = workbook({ Total: 'SUM(Sales[Amount])' })
+  const sheet = wb.getSheet('On Products')!
+  wb.deleteCols(sheet, 0, 1)
+  const cases: [formula: string, expected: unknown][] = [
+    ['[Total]', 105],
+    ['CALCULATE([Total], Calendar[Month] = 1)', 30],
+    ['CALCULATE(COUNTROWS(Products), Products[Kind] = "Jar")', 1],
+    // Each kind would have the total of all.
+    ['CALCULATE([Total], Products[Kind] = "Jar")', "The column 'Products[Code]' was not found."],
+    ['IFERROR(SUMX(VALUES(Products[Kind]), [Total]), 0)', "The column 'Products[Code]' was not found."],
+  ]
+  for (const [formula, expected] of cases) assert.equal(result(wb, formula), expected, formula)
+})
+
 test('a filter goes round a circle of relationships once', () => {
   const wb = workbook({ Total: 'SUM(Sales[Amount])' })
   const rel = (ft: string, fc: string, tt: string, tc: string) => ({ id: ft + tt, ft, fc, tt, tc })

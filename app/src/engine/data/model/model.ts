@@ -7,7 +7,7 @@ import { compileFilters } from './calculate.ts'
 import { compile } from './compile.ts'
 import { Filter, VisibleRows } from './filter.ts'
 import { compileCall } from './functions.ts'
-import { Links, Relation } from './links.ts'
+import { Links, type LostRelation, Relation } from './links.ts'
 import type { DaxValue } from './model-values.ts'
 import { type DaxNode, parseDax } from './parse.ts'
 import { compileRows } from './rows.ts'
@@ -51,15 +51,19 @@ export class Model implements Language {
     for (const each of cells) this.tables.set(each.name.toLowerCase(), new ModelTable(each))
     for (const formula of record.cols) this.addColumn(formula)
     const active: Relation[] = []
+    const lost: LostRelation[] = []
     this.relations = record.rels.flatMap(({ ft, fc, tt, tc, active: isActive = true }) => {
-      const from = this.table(ft)?.column(fc)
-      const to = this.table(tt)?.column(tc)
-      if (!from || !to) return []
+      const [many, one] = [this.table(ft), this.table(tt)]
+      const [from, to] = [many?.column(fc), one?.column(tc)]
+      if (!from || !to) {
+        if (isActive && many && one) lost.push({ from: many, to: one, column: from ? `${tt}[${tc}]` : `${ft}[${fc}]` })
+        return []
+      }
       const relation = new Relation(from, to)
       if (isActive) active.push(relation)
       return [relation]
     })
-    this.everything = new Filter({ columns: new Map(), rows: new Map(), links: new Links(active) }, null)
+    this.everything = new Filter({ columns: new Map(), rows: new Map(), links: new Links(active, lost) }, null)
   }
 
   // ---- tables ----
