@@ -56,6 +56,23 @@ test('a chart is made of the selected cells, or of those around a single one', (
   }
 })
 
+test('a chart of all records that a filter shows has the others, too, once it is cleared', () => {
+  const cases: [range: string, last: string][] = [
+    ['A1:B4', 'B6'],
+    ['A1:B2', 'B2'],
+    ['A4:B4', 'B6'],
+  ]
+  for (const [range, last] of cases) {
+    const app = appWithRows('Home|Price', 'a|1', 'b|8', 'c|2', 'd|9', 'e|7', 'Total|27')
+    app.toggleFilter()
+    app.setFilterCriteria(0, { values: ['a', 'c'] })
+    app.setSelection(rect(range))
+    app.insertChart('column')
+    const { r2, c2 } = only(app).series.at(-1)!.val!
+    assert.equal(addr(r2, c2), last, range)
+  }
+})
+
 test('a recommended chart suits all selected cells, and covers no sparklines', () => {
   const app = salesApp()
   app.insertSparkline('line', 'B2:C4', 'D2:D4')

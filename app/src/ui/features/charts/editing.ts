@@ -16,6 +16,7 @@ import {
   runsByRows,
   seriesOfSource,
   sourceRange,
+  withHiddenEnd,
   withoutTotals,
 } from '../../../engine/edit/charts/index.ts'
 import { freeName } from '../../../engine/edit/objects/adding.ts'
@@ -61,7 +62,7 @@ function chosenCells(app: App, type?: ChartType): Rect[] {
   const { ranges, active } = app.sel
   const chosen = isOnlyOneCell(app)
     ? cellsAround(app.sheet, active.r, active.c, type)
-    : ranges.map(range => app.clipRange(range))
+    : ranges.map(range => withHiddenEnd(app.sheet, app.clipRange(range)))
   return chosen.some(range => hasNumbers(app, range)) ? chosen : []
 }
 
