@@ -52,7 +52,9 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
       const own = read.rowsOf(formula.r)
       const next = read.rowsOf(formula.r + 1)
       const isFixed = own.from === next.from && own.to === next.to
-      const reader = isFixed ? formula.r : formula.r + edge - (isLast ? own.to : own.from)
+      // Running totals all begin with the first record: the last of them reads the others, too.
+      const isRunning = !isFixed && !isLast && own.from === next.from && own.from === edge
+      const reader = isFixed ? formula.r : isRunning ? to : formula.r + edge - (isLast ? own.to : own.from)
       const rows = read.rowsOf(reader)
       if ((isLast ? rows.to : rows.from) !== edge) return
       if (rows.from === rows.to) {
@@ -63,7 +65,7 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
       }
       const has = (r: number): boolean =>
         sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
-      if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
+      if (!isFixed && !isRunning && (!has(reader) || has(reader - 1) || has(reader + 1))) return
       const home = formula.sheet === sheet ? reader : null
       const isTotal = someNode(formula.treeAt(reader), node => node.t === 'fn' && TOTALS.has(node.name))
       const range = { r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2 }

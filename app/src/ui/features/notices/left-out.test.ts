@@ -1083,15 +1083,23 @@ test('records that come above a list one after the other leave its first one wit
   assert.deepEqual(inputsOf(app, 'B2:B6'), ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'])
 })
 
-test('a copied record that is taken in above the first one begins the running total, too', async () => {
-  const record = (r: number, last: number): string => `${r}|=SUM(A$2:A${r})|=A${r}/SUM(A$2:A$${last})`
-  const app = appWithRows('In|So far|Share', ...[2, 3, 4, 5, 6].map(r => record(r, 6)))
-  app.selectCell(1, 0)
-  app.insertRows()
-  await copyTo(app, 'A5:C5', 'A2')
-  takeInRecords(leftOut(app.sheet, rect('A2:C2'))!)
-  const expected = [2, 3, 4, 5, 6, 7].map(r => record(r, 7).split('|').slice(1).join('|'))
-  assert.deepEqual(inputsOf(app, 'B2:C7'), expected)
+test('a copied record that is taken in above the first one begins the running total, which tells of it, too', async () => {
+  const records: ((r: number, last: number) => string)[] = [
+    r => `${r}|=SUM(A$2:A${r})`,
+    (r, last) => `${r}|=SUM(A$2:A${r})|=A${r}/SUM(A$2:A$${last})`,
+  ]
+  for (const record of records) {
+    const app = appWithRows('In|So far|Share', ...[2, 3, 4, 5, 6].map(r => record(r, 6)))
+    app.selectCell(1, 0)
+    app.insertRows()
+    await copyTo(app, 'A5:C5', 'A2')
+    takeInRecords(leftOut(app.sheet, rect('A2:C2'))!)
+    const expected = [2, 3, 4, 5, 6, 7].map(r => record(r, 7).split('|').slice(1).join('|'))
+    assert.deepEqual(
+      inputsOf(app, 'B2:C7').map(row => row.replace(/\|$/, '')),
+      expected,
+    )
+  }
 })
 
 test('running totals and counts so far begin with a record that comes above the first one', () => {
