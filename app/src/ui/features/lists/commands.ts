@@ -18,14 +18,14 @@ export const commands: readonly CommandRow[] = [
     icon: 'sortAZ',
     does: call('sortQuick', 1),
     keywords:
-      'alphabetical order ascending sort alphabetically smallest to largest sort by date sort by name sort by number',
+      'alphabetical order ascending sort alphabetically sort smallest to largest sort oldest to newest sort by date sort by name sort by number',
   },
   {
     id: 'sortZA',
     label: 'Sort Z to A',
     icon: 'sortZA',
     does: call('sortQuick', -1),
-    keywords: 'sort descending largest to smallest',
+    keywords: 'sort descending sort largest to smallest sort newest to oldest',
   },
   {
     id: 'customSort',
