@@ -486,6 +486,22 @@ test('an amount that goes to a column which nothing reads stays what its record 
   }
 })
 
+test('running totals begin with a record that goes above the first one', () => {
+  const soFar = (r: number): string => `=SUM(B$2:B${r})`
+  for (const from of [4, 6]) {
+    const { sheet } = bookWith({ A1: 'Chapter', B1: 'Words', C1: 'So far' })
+    for (const r of [3, 4, 5, 6]) {
+      for (const [c, text] of ['a', `${10 ** r}`, `=SUM(B$3:B${r})`].entries()) sheet.wb.setInput(sheet, r - 1, c, text)
+    }
+    move(sheet, `A${from}:C${from}`, sheet, 'A2')
+    const now = [2, 3, 4, 5, 6].filter(r => r !== from)
+    assert.deepEqual(
+      now.map(r => inputAt(sheet, `C${r}`)),
+      now.map(soFar),
+    )
+  }
+})
+
 test('entries that go to another record count there alone, in tables that name columns and with running totals', () => {
   const rows = [2, 3, 4, 5, 6, 7]
   for (const isTable of [true, false]) {

@@ -2,7 +2,7 @@
 // that is another one now, for those that were moved and for those that they left or came to.
 import { numbersFrom } from '../../core/index.ts'
 import { contains, holdsCell, overlaps } from '../../core/rects.ts'
-import { isSameDown, print, shiftAst, someNode } from '../../parser/index.ts'
+import { isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
@@ -72,12 +72,13 @@ function readsAbove(tree: Node, r: number): boolean {
   return rows.length > 0 && rows.every(row => row === r - 1)
 }
 
-/** Whether a formula is a running total: it reads from a fixed row down to its own. */
-const isRunning = (tree: Node, r: number, { block, target }: BlockMove): boolean =>
-  someNode(tree, node => {
-    if (node.t !== 'ref' || node.kind !== 'range' || node.deleted || node.sheet !== undefined) return false
-    return node.ar1 && !node.ar2 && node.r2 === r && node.r1 <= Math.min(block.r1, target.r1)
-  })
+/** The fixed row from which a running total reads down to its own one; null for other formulas. */
+function runsFrom(tree: Node, r: number): number | null {
+  const running = refsOf(tree).find(
+    ref => ref.kind === 'range' && !ref.deleted && ref.sheet === undefined && ref.ar1 && !ref.ar2 && ref.r2 === r,
+  )
+  return running?.r1 ?? null
+}
 
 /** Rows above a record in which a list may have begun. */
 const MOST_HEADINGS = 20
@@ -186,6 +187,19 @@ function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly
   )
 }
 
+/** The running totals of a column as they read once records have come right above the first one: they begin with these. */
+function begunAnew({ sheet, block, target, dr }: BlockMove, c: number): Written[] {
+  const first = target.r2 + 1
+  const begins = (tree: Node): Node =>
+    mapRefs(tree, ref => (ref.kind === 'range' && ref.ar1 && ref.r1 === first ? { ...ref, r1: target.r1 } : ref))
+  return [...formulasReading(sheet, { ...block, r1: first, r2: first })]
+    .filter(cell => cell.sheet === sheet && cell.c === c && runsFrom(cell.f!, cell.r) === first)
+    .map(({ r, f }) => {
+      const by = holdsRow(block, r) ? dr : 0
+      return { r: r + by, c, tree: shiftAst(begins(f!), by, 0) }
+    })
+}
+
 /** What formulas read in a list without a frame when some of its rows go into blank ones. */
 function inNewOrder(movement: BlockMove): Written[] {
   const { sheet, to, block, target, dr, dc } = movement
@@ -199,7 +213,11 @@ function inNewOrder(movement: BlockMove): Written[] {
   const running = formulas.flatMap(({ r, c, f }) => {
     const isLike = (row: number): boolean => isRepeated(sheet, { r, tree: f! }, row, c)
     const isShared = [r - 1, r + 1].some(isLike) && [target.r1 - 1, target.r2 + 1].some(isLike)
-    return isShared && isRunning(f!, r, movement) ? [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }] : []
+    const from = isShared ? runsFrom(f!, r) : null
+    if (from === null) return []
+    if (from <= Math.min(r1, target.r1)) return [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }]
+    const isFirst = areApart && r === r1 && from === target.r2 + 1 && beginsWith(sheet, from, c)
+    return isFirst ? begunAnew(movement, c) : []
   })
   const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => chained(movement, c)) : []
   // Half a record in the new order would be worse than none.
