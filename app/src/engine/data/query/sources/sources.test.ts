@@ -195,6 +195,7 @@ test('numbers that stand apart in a cell of a page are not joined', () => {
     ['<b>1,234</b><sup class=note><a href="#n1">1</a>,<a href="#n12">12</a></sup>', '1,234¹,¹²'],
     ['5<span style="vertical-align: super">1</span>', '5¹'],
     ['5<span>1</span>', '51'],
+    ['1&nbsp;250&nbsp; kg', '1\u00a0250 kg'],
     ['km<sup>2</sup>', 'km2'],
     ['1,234<sup>[3]</sup>', '1,234[3]'],
   ]

@@ -91,6 +91,8 @@ const LINES =
 const APART = /<(?:img|\/(?:button|option|t[dh]))\b[^<>]*>/gi
 /** Styles that lay parts out beside each other: the digits of two parts are two numbers. */
 const SIDE_BY_SIDE = /\bdisplay:\s*(?:flex|grid|inline-(?:flex|grid|block))\b/i
+/** Blanks that show as one; a protected one between digits parts the thousands of a number. */
+const BLANKS = /(?!(?<=\d)\u00a0\d{3}(?!\d))[ \t\u00a0]+/g
 const BETWEEN_DIGITS = /(?<=\d)(?:<[^<>]*>)+(?=\d)/g
 
 /**
@@ -106,7 +108,7 @@ function shownText(html: string): string {
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
     .replaceAll('\u00ad', '')
-    .replace(/[ \t\u00a0]+/g, ' ')
+    .replace(BLANKS, ' ')
     .replace(/ ?[\r\n] ?/g, '\n')
     .replace(/\n+/g, '\n')
     .trim()
