@@ -221,6 +221,27 @@ const mapRead = (queries: Query[], change: (part: SheetPart) => SheetPart): Quer
     return now === part ? query : { ...query, source: { ...source, item: now } }
   })
 
+/**
+ * Passes the formulas of custom columns through `rewrite`. What stands in brackets, such as [Price], is a column of the
+ * query and none of a sheet.
+ */
+function mapCustom(queries: Query[], rewrite: (tree: Node) => Node): Query[] {
+  const through = (formula: string): string => {
+    const columns: string[] = []
+    const plain = formula.replace(/\[(?:[^[\]]|\[[^[\]]*\])*\]/g, column => `_col${columns.push(column) - 1}_`)
+    return rewriteBareFormula(plain, rewrite).replace(/_col(\d+)_/g, (name, i) => columns[i] ?? name)
+  }
+  return queries.map(query => {
+    const steps = query.steps.map(step => {
+      // Files may lack the formula.
+      if (step.type !== 'custom' || typeof step.expr !== 'string') return step
+      const expr = through(step.expr)
+      return expr === step.expr ? step : { ...step, expr }
+    })
+    return steps.some((step, i) => step !== query.steps[i]) ? { ...query, steps } : query
+  })
+}
+
 /** The cell where a query is still to make its table. */
 function placeMoved(query: Query, movement: Movement): Query {
   const { load } = query
@@ -231,11 +252,17 @@ function placeMoved(query: Query, movement: Movement): Query {
 }
 
 export const queries = (list: Query[], movement: Movement): Query[] =>
-  mapRead(list, part => {
-    const { sheet, range } = part
-    if (!isSameName(sheet, movement.sheet.name) || !range || !movement.takes(range)) return part
-    const now = movement.rect(range)
-    return now ? { ...part, sheet: movement.to.name, range: now } : part
-  }).map(query => placeMoved(query, movement))
+  mapRead(
+    mapCustom(list, tree => movement.formula(tree, movement.wb.sheets[0]!)),
+    part => {
+      const { sheet, range } = part
+      if (!isSameName(sheet, movement.sheet.name) || !range || !movement.takes(range)) return part
+      const now = movement.rect(range)
+      return now ? { ...part, sheet: movement.to.name, range: now } : part
+    },
+  ).map(query => placeMoved(query, movement))
 export const queriesRenamed = (list: Query[], from: string, to: string): Query[] =>
-  mapRead(list, part => (isSameName(part.sheet, from) ? { ...part, sheet: to } : part))
+  mapRead(
+    mapCustom(list, tree => renameSheetInAst(tree, from, to)),
+    part => (isSameName(part.sheet, from) ? { ...part, sheet: to } : part),
+  )
