@@ -8,6 +8,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -152,39 +153,20 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] | nu
 }
 
 /**
- * Whether other formulas than some that are written anew read one of some records in the columns of these, as a closing
- * balance does; those that go along with them aside.
- */
-function areReadByOthers(
-  sheet: Sheet,
-  records: Rect,
-  written: readonly Written[],
-  goesAlong: (cell: Cell) => boolean,
-): boolean {
-  const columns = new Set(written.map(({ c }) => c))
-  const { r1, r2 } = records
-  const readsOne = (node: Node): boolean =>
-    node.t === 'ref' && !node.deleted && node.r1 === node.r2 && node.r1 >= r1 && node.r2 <= r2 && columns.has(node.c1)
-  return [...formulasReading(sheet, records)].some(cell => {
-    const isWritten = written.some(one => one.r === cell.r && one.c === cell.c)
-    return !goesAlong(cell) && !isWritten && someNode(cell.f!, readsOne)
-  })
-}
-
-/**
  * Whether other formulas go on from the moved records, or from the one that they come below: a closing balance, or a
  * row that passes over some. They would leave records out then.
  */
 function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly Written[]): boolean {
+  const columns = new Set(written.map(({ c }) => c))
   const above = { ...block, r1: target.r1 - 1, r2: target.r1 - 1 }
-  return [block, above].some(rows =>
-    areReadByOthers(
-      sheet,
-      rows,
-      written,
-      cell => cell.sheet === sheet && (holdsRow(rows, cell.r) || holdsRow(block, cell.r)),
-    ),
-  )
+  return [block, above].some(({ r1, r2, c1, c2 }) => {
+    const readsOne = (node: Node): boolean =>
+      node.t === 'ref' && !node.deleted && node.r1 === node.r2 && node.r1 >= r1 && node.r2 <= r2 && columns.has(node.c1)
+    return [...formulasReading(sheet, { r1, c1, r2, c2 })].some(({ sheet: on, r, c, f }) => {
+      const goesAlong = on === sheet && ((r >= r1 && r <= r2) || (r >= block.r1 && r <= block.r2))
+      return !goesAlong && !written.some(one => one.r === r && one.c === c) && someNode(f!, readsOne)
+    })
+  })
 }
 
 /** The running totals of a column as they read once records have come right above the first one: they begin with these. */
@@ -440,6 +422,23 @@ function outOfOrder(
 }
 
 /**
+ * What formulas beside a list read that closed it with a balance of its last record, which stands in another row now:
+ * that of the one which is the last from now on.
+ */
+function closingWith(sheet: Sheet, row: number, written: readonly Written[], list: Rect): { cell: Cell; tree: Node }[] {
+  const columns = new Set(written.flatMap(({ r, c, tree }) => (readsAbove(tree, r) ? [c] : [])))
+  const readers = [...formulasReading(sheet, { ...list, r1: row, r2: row })]
+  return readers.flatMap(cell => {
+    if (cell.sheet === sheet && holdsCell(list, cell.r, cell.c)) return []
+    const tree = mapRefs(cell.f!, ref => {
+      const isClosing = !ref.deleted && ref.r1 === row && ref.r2 === row && columns.has(ref.c1) && ref.c1 === ref.c2
+      return isClosing && sheetOf(ref, cell.sheet) === sheet ? { ...ref, r1: list.r2, r2: list.r2 } : ref
+    })
+    return tree === cell.f ? [] : [{ cell, tree }]
+  })
+}
+
+/**
  * Has balances go on in the new order when whole records come back to their list after others have taken their places:
  * so two of them change places over free cells. Call it before they come, and what it returns when they are there.
  */
@@ -450,9 +449,7 @@ export function goOnInNewOrder(sheet: Sheet, from: Rect, place: Rect): () => voi
     const listed = list && { ...list, r1: list.first, r2: list.last }
     if (!list || !listed || overlaps(from, listed)) return
     const now = numbersFrom(list.c1, list.c2).flatMap(c => outOfOrder(sheet, place, c, list, replaced))
-    // What closes the list goes on reading the record that was the last one: it would leave others out.
-    const isOfList = (cell: Cell): boolean => cell.sheet === sheet && holdsCell(listed, cell.r, cell.c)
-    if (now.length === 0 || areReadByOthers(sheet, place, now, isOfList)) return
-    readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })))
+    const closing = from.r1 === list.last + 1 ? closingWith(sheet, place.r2, now, listed) : []
+    readAgain([...now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })), ...closing])
   }
 }

@@ -554,7 +554,10 @@ test('a closing balance on another sheet is still that of all records when the l
   await app.cut()
   app.selectCell(2, 0)
   await app.paste()
-  assert.equal(sums.getValue(0, 0), 11_111)
+  assert.deepEqual([sums.getCell(0, 0)?.input, sums.getValue(0, 0)], ['=Sheet1!C6', 11_111])
+  assert.deepEqual(inputsOf(app, 'C2:C6'), ['=B2', '=C2+B3', '=C3+B4', '=C4+B5', '=C5+B6'])
+  app.doUndo()
+  assert.deepEqual([sums.getCell(0, 0)?.input, sums.getValue(0, 0)], ['=Sheet1!C7', 11_111])
 })
 
 test('averages of the last records, or of those around, go on over as many when records come or go', () => {
