@@ -250,6 +250,27 @@ test('Enter deletes whole records of a filtered list, so that those it hides kee
   assert.deepEqual([await column(0), await column(1)], ['Medicine Salt Tea', 'Packs 3 4'])
 })
 
+test('tables and PivotTables of all records that a filter shows have those at the end that it hides', async () => {
+  await show([
+    ['Home', 'Price'],
+    ['a', '1'],
+    ['b', '8'],
+    ['a', '2'],
+    ['b', '9'],
+  ])
+  await click('A2')
+  await page.evaluate(() => {
+    app.toggleFilter()
+    app.setFilterCriteria(0, { values: ['a'] })
+  })
+  await drag(await pointOf('A1'), await pointOf('B4'))
+  for (const open of [() => void app.createTable(), () => void app.insertPivot()]) {
+    await page.evaluate(open)
+    assert.match(await page.locator('.dialog input[type=text]').first().inputValue(), /\$A\$1:\$B\$5$/)
+    await page.keyboard.press('Escape')
+  }
+})
+
 test('AutoSum proposes a total that pointing at cells replaces', async () => {
   await show([['1'], ['2'], [], ['5', '6']])
   await click('A3')

@@ -1,12 +1,11 @@
-// Which cells a new chart shows. When only one cell was selected, it is the table or list around it, without what sums up
-// the rest or says when it was.
+// Which cells a new chart shows when only one cell was selected: the table or list around it,
+// without what sums up the rest or says when it was.
 import type { ChartType } from '../../drawing/records.ts'
 import { isDateFormat, showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { filterBottom, targetsOf } from '../filter/rows.ts'
 import { headingsIn } from '../lists/headings.ts'
 import { cellsOf, isTotalRow, listAt } from '../lists/list.ts'
 import { numbersMeant } from '../lists/numbers-meant.ts'
@@ -153,17 +152,4 @@ export function cellsAround(sheet: Sheet, r: number, c: number, type?: ChartType
     return has
   })
   return hasAmounts ? parts : [list]
-}
-
-/**
- * Selected cells, with the records that a filter hides below the last one that shows: those that it hides between the
- * others are selected, too, and a chart shows them all once the filter is cleared.
- */
-export function withHiddenEnd(sheet: Sheet, cells: Rect): Rect {
-  const list = targetsOf(sheet).find(
-    ({ r1, c1, c2 }) => cells.r1 >= r1 && cells.r2 > r1 && cells.c1 >= c1 && cells.c2 <= c2,
-  )
-  const bottom = list ? filterBottom(sheet, list) : cells.r2
-  const isToEnd = cells.r2 < bottom && sheet.filteredRows.nextOutside(cells.r2 + 1) > bottom
-  return isToEnd ? { ...cells, r2: bottom } : cells
 }

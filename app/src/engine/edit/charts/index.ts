@@ -16,7 +16,7 @@ export {
   switchTotal,
   totalsOf,
 } from './changes.ts'
-export { cellsAround, withHiddenEnd } from './chosen.ts'
+export { cellsAround } from './chosen.ts'
 export { showNewRows } from './new-rows.ts'
 export { chosenChart, recommendedChart } from './recommended.ts'
 export {

@@ -1,7 +1,7 @@
 // Which filters a sheet has, and which rows they hide. None of this knows the window.
 import { lowerBound } from '../../core/filled-rows.ts'
 import { columnFilter } from '../../filters/index.ts'
-import type { AutoFilter, Table } from '../../types.ts'
+import type { AutoFilter, Rect, Table } from '../../types.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { listBottom } from '../lists/list.ts'
@@ -80,4 +80,17 @@ export function addHidden(hidden: RowSet, r1: number, r2: number, shown: readonl
     if (r > above + 1) hidden.add(above + 1, r - 1)
     above = r
   }
+}
+
+/**
+ * Selected cells as the data of a chart, a table or a PivotTable: with the records that a filter hides below the last one
+ * that shows. Those that it hides between the others are selected, too.
+ */
+export function withHiddenEnd(sheet: Sheet, cells: Rect): Rect {
+  const list = targetsOf(sheet).find(
+    ({ r1, c1, c2 }) => cells.r1 >= r1 && cells.r2 > r1 && cells.c1 >= c1 && cells.c2 <= c2,
+  )
+  const bottom = list ? filterBottom(sheet, list) : cells.r2
+  const isToEnd = cells.r2 < bottom && sheet.filteredRows.nextOutside(cells.r2 + 1) > bottom
+  return isToEnd ? { ...cells, r2: bottom } : cells
 }

@@ -16,9 +16,9 @@ import {
   runsByRows,
   seriesOfSource,
   sourceRange,
-  withHiddenEnd,
   withoutTotals,
 } from '../../../engine/edit/charts/index.ts'
+import { withHiddenEnd } from '../../../engine/edit/filter/rows.ts'
 import { freeName } from '../../../engine/edit/objects/adding.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'

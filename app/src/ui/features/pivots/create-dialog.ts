@@ -1,6 +1,7 @@
 // The Create PivotTable dialog: which data, and where the pivot table goes.
 import { absRange, parseAddr } from '../../../engine/core/index.ts'
 import { newPivot, type PivotSrc, planPivot } from '../../../engine/data/pivot/index.ts'
+import { withHiddenEnd } from '../../../engine/edit/filter/rows.ts'
 import { listAt } from '../../../engine/edit/lists/list.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
@@ -22,7 +23,7 @@ function suggestedSource(app: App): string {
   const table = wb.tableAt(sheet, r, c)
   if (table) return table.name
   const isOneCell = range.r1 === range.r2 && range.c1 === range.c2
-  const area = isOneCell ? listAt(sheet, r, c) : app.clipRange(range)
+  const area = isOneCell ? listAt(sheet, r, c) : withHiddenEnd(sheet, app.clipRange(range))
   return area ? absRange(area) : ''
 }
 

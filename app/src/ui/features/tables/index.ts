@@ -1,6 +1,7 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange, isSameName } from '../../../engine/core/index.ts'
 import { areaOf, overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { withHiddenEnd } from '../../../engine/edit/filter/rows.ts'
 import { areOnlyHeadings, detectHeader, type List, listAt } from '../../../engine/edit/lists/list.ts'
 import { subtotalRows, totalsAmong } from '../../../engine/edit/lists/totals.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
@@ -99,7 +100,7 @@ const operations = {
     const { r, c } = this.sel.active
     const list = isOneCell(this) ? await listForTable(this) : null
     if (list === undefined) return null
-    const region = isOneCell(this) ? list : this.clipRange(this.range)
+    const region = isOneCell(this) ? list : withHiddenEnd(this.sheet, this.clipRange(this.range))
     const area = region ?? { r1: r, c1: c, r2: r, c2: c }
     const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
     const isNamed = areOnlyHeadings(this.sheet, area) || (list?.hasHeader ?? detectHeader(this.sheet, area))
