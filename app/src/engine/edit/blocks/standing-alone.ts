@@ -235,11 +235,13 @@ export class StandingAlone {
     })
     if (own.type === 'pie' || own.type === 'doughnut') own.pointColors = colorsByPlace(shown)
     const { x, y } = own.axisTitles ?? {}
+    // A PivotTable says what its numbers are.
+    const isOfPivot = own.title === 'auto' && !shown.chart.autoTitle
     const alone: Chart = {
       ...own,
       series,
       range: own.range ? this.own(own.range) : null,
-      title: text(own.title, shown.chart.title) ?? null,
+      title: isOfPivot ? shown.chart.title : (text(own.title, shown.chart.title) ?? null),
       ...(own.axisTitles && {
         axisTitles: { x: text(x, shown.chart.xTitle) ?? '', y: text(y, shown.chart.yTitle) ?? '' },
       }),

@@ -4,6 +4,7 @@ import { addr, overlaps } from '../../../engine/core/index.ts'
 import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
 import { readChart, sliceColor, titleOf } from '../../../engine/drawing/chart/index.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
+import { StandingAlone } from '../../../engine/edit/blocks/standing-alone.ts'
 import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { deserialize } from '../../../engine/workbook/record.ts'
@@ -240,6 +241,14 @@ test('a series of a PivotChart is taken out of its pivot table, not out of the c
   app.chartPart = { kind: 'series', series: 1 }
   app.deleteInChart()
   assert.deepEqual([app.sheet.charts.length, app.sheet.charts[0]?.series.length], [1, 2])
+})
+
+test('a PivotChart that is copied to another workbook still says what its numbers are', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Move Field', changed => void (changed.cols = ['Product']))
+  app.insertPivotChart()
+  const { title } = new StandingAlone(app.sheet, null, []).chart(app.sheet.charts[0]!)
+  assert.equal(title, 'Sum of Sales')
 })
 
 test('a new chart of a pivot table covers no filled cells, and the window goes to it', () => {
