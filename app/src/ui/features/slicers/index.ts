@@ -30,8 +30,7 @@ import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells, type Scope, settingOf, WORKBOOK } from '../../window/undo/index.ts'
 import { unfoldFound } from '../lists/filter/index.ts'
-import { wholeTotal } from '../lists/filter/whole-totals.ts'
-import { tellHow } from '../notices/index.ts'
+import { tellWholeTotals } from '../lists/filter/whole-totals.ts'
 import { installSlicerDialogs } from './dialogs.ts'
 import { addSlicerKinds } from './kinds.ts'
 import { installSlicerMenus } from './menus.ts'
@@ -166,7 +165,7 @@ const operations = {
     }
     const done = this.act(label, settingOf(column.sheet, 'filter'), change, () => this.slicerApply(o, labels, label))
     const { sheet, t } = column
-    if (done && labels && sheet === this.sheet) tellHow(this, wholeTotal(sheet, { ...t, r2: filterBottom(sheet, t) }))
+    if (done && labels && sheet === this.sheet) tellWholeTotals(this, sheet, { ...t, r2: filterBottom(sheet, t) })
   },
   /** Changes a slicer or timeline of pivot tables and lays these out again, as one step. */
   controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {

@@ -5,7 +5,7 @@ import type { FilterCriterion } from '../../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../../engine/workbook/outline.ts'
 import { Workbook } from '../../../../engine/workbook/workbook.ts'
 import type { App } from '../../../app.ts'
-import { messagesOf } from '../../../testing/headless.ts'
+import { keptNotices, messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, rect, typeRows } from '../../../testing/sheet-fixture.ts'
 import { notices } from '../../../widgets/index.ts'
 
@@ -122,6 +122,19 @@ test('a total that counts hidden rows, too, is told once', t => {
     for (const team of ['Red', 'Blue']) app.setFilterCriteria(1, { values: [team] })
     assert.deepEqual(said.splice(0), expected)
   }
+})
+
+test('what is said of such totals goes once the last of them is mended', t => {
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  const app = appWithRows(...LIST, '|=COUNTA(B2:B5)|=SUM(C2:C5)')
+  const said = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.startsWith('B6 and C6'))
+  app.toggleFilter()
+  app.setFilterCriteria(1, { values: ['Red'] })
+  app.commitEdit({ uid: app.sheet.uid, r: 5, c: 1 }, '=SUBTOTAL(3,B2:B5)')
+  assert.equal(said(), true)
+  app.commitEdit({ uid: app.sheet.uid, r: 5, c: 2 }, '=SUBTOTAL(9,C2:C5)')
+  assert.equal(said(), false)
 })
 
 test('no record that a filter hides stays the active one', () => {

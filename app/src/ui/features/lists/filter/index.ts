@@ -15,10 +15,9 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { say } from '../../../widgets/spoken.ts'
 import { settingOf } from '../../../window/undo/index.ts'
-import { tellHow } from '../../notices/index.ts'
 import { dataArea, tellGap } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
-import { wholeTotal } from './whole-totals.ts'
+import { tellWholeTotals } from './whole-totals.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
 const NO_HEADERS = 'A table without a header row has no filter. Turn on Header Row on the Table Design tab first.'
@@ -138,7 +137,7 @@ const operations = {
     const rows = Array.from({ length: total }, (_, i) => r1 + 1 + i)
     const found = rows.filter(r => !sheet.isRowFiltered(r))
     this.showFound(found, total)
-    if (found.length < total) tellHow(this, wholeTotal(sheet, { ...done, r2: bottom }))
+    if (found.length < total) tellWholeTotals(this, sheet, { ...done, r2: bottom })
   },
   /** Says for a while how many rows a filter shows, and scrolls to them when all lie above what is in view. */
   showFound(this: App, rows: readonly number[], total: number): void {

@@ -4,11 +4,13 @@ import { addr } from '../../../../engine/core/index.ts'
 import { MOST_OF_SUBTOTAL, subtotalNumber } from '../../../../engine/core/numbered-functions.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { print } from '../../../../engine/parser/index.ts'
-import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
 import type { Node, Rect } from '../../../../engine/types.ts'
 import { rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../../engine/workbook/readers.ts'
+import type { CellPos } from '../../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { App } from '../../../app.ts'
+import { tellHow } from '../../notices/index.ts'
 
 /** Rows below a list in which its totals may stand. */
 const BELOW = 2
@@ -44,7 +46,7 @@ function summingUp(f: Node | null | undefined): { number: number; args: readonly
 }
 
 /** Each total below a filtered list that counts its hidden rows, too, with the formula for those that show. */
-function* wholeTotals(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Generator<{ cell: string; instead: string }> {
+function* wholeTotals(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Generator<CellPos & { instead: string }> {
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
     for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
       const { number, args } = summingUp(sheet.getCell(r, c)?.f)
@@ -52,20 +54,24 @@ function* wholeTotals(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Generator<{ cell:
       if (number === 0 || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
       if (isMeantWhole(sheet, { r1, c1, r2, c2 }, r, c)) continue
-      yield { cell: addr(r, c), instead: `=SUBTOTAL(${number},${print(range)})` }
+      yield { r, c, instead: `=SUBTOTAL(${number},${print(range)})` }
     }
   }
 }
 
-/** Says which totals below a filtered list count its hidden rows, too; null when none does. */
-export function wholeTotal(sheet: Sheet, list: Rect): TypingHint | null {
+/**
+ * Says which totals below a filtered list count its hidden rows, too. It goes once the last of them has another formula:
+ * who mends the first one still needs the others.
+ */
+export function tellWholeTotals(app: App, sheet: Sheet, list: Rect): void {
   const totals = [...wholeTotals(sheet, list)]
   const [first] = totals
-  if (!first) return null
-  const names = totals.slice(0, MOST_NAMED).map(({ cell }) => cell)
+  const last = totals.at(-1)
+  if (!first || !last) return
+  const names = totals.slice(0, MOST_NAMED).map(({ r, c }) => addr(r, c))
   if (totals.length > MOST_NAMED) names.push(`${totals.length - MOST_NAMED} more`)
   const cells = new Intl.ListFormat('en').format(names)
   const [count, write] = totals.length > 1 ? ['count', 'write formulas like'] : ['counts', 'write']
   const text = `${cells} also ${count} the rows that are hidden. For those that show, ${write} ${first.instead}.`
-  return { kind: `wholeTotal ${sheet.uid} ${cells}`, text }
+  tellHow(app, { kind: `wholeTotal ${sheet.uid} ${cells}`, text }, { uid: sheet.uid, r: last.r, c: last.c })
 }
