@@ -81,6 +81,21 @@ export function tornBeside(sheet: Sheet, table: Table): string | null {
   return c === undefined ? null : `the list around ${addr(r2, c)}`
 }
 
+/**
+ * Whether a column that is inserted into the whole sheet would part something above or below a table, or a deleted one
+ * take something away. What merged areas show stays.
+ */
+export function cutsAround(sheet: Sheet, table: Table, c: number, insert: boolean): boolean {
+  const before = insert ? c - 1 : c
+  const covers = ({ c1, c2 }: Rect): boolean => c1 <= before && c2 >= c
+  if (sheet.tables.some(other => other !== table && covers(other))) return true
+  if (sheet.pivots.some(pivot => shownRects(pivot).some(covers))) return true
+  const filled = sheet.filled()
+  const besides = new Set(filled.column(before))
+  const isMerged = (r: number): boolean => sheet.merges.some(area => area.r1 === r && area.c1 === c && area.c2 > c)
+  return filled.column(c).some(r => (r < table.r1 || r > table.r2) && besides.has(r) && !isMerged(r))
+}
+
 /** How cells give way to new records: in the table's columns, with the whole sheet, or only its totals. */
 type Way = 'columns' | 'sheet' | 'totals' | 'free'
 

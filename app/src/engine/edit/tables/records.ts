@@ -17,7 +17,7 @@ import { keepMergedInCols, keepMergedInRows, shiftCells } from '../blocks/index.
 import { readPastInLists, takeOut } from '../lists/gone-records.ts'
 import { isFilled } from '../room.ts'
 import { emptyRecord, fillRecords, openingFormulas } from './calculated.ts'
-import { below, makeRoom, NO_ROOM, tornBelow, tornBeside, wholeThings } from './giving-way.ts'
+import { below, cutsAround, makeRoom, NO_ROOM, tornBelow, tornBeside, wholeThings } from './giving-way.ts'
 import { leaveCells } from './making.ts'
 import { resize, resizeNeedsRow, switchTotals } from './rows.ts'
 
@@ -203,12 +203,12 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
 // ---- columns ----
 
 /**
- * Whether columns of a table can come or go with the sheet's: nothing stands above and below the table there. What reads
- * whole columns, or ranges that are longer than the table, goes on reading the same data then.
+ * Whether a column of a table can come or go with the sheet's: nothing stands above and below the table from there on.
+ * What reads whole columns, or ranges that are longer than the table, goes on reading the same data then.
  */
-function areAlone(sheet: Sheet, { r1, r2 }: Table, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
-  const whole = { ...WHOLE_SHEET, ...columns }
-  return without(whole, { ...whole, r1, r2 }).every(
+function isAlone(sheet: Sheet, { r1, r2 }: Table, c: number): boolean {
+  const right = { ...WHOLE_SHEET, c1: c }
+  return without(right, { ...right, r1, r2 }).every(
     area =>
       !areaProblem(sheet, area, null, true) &&
       Object.values(besideIn(sheet, area)).every((things: readonly unknown[]) => things.length === 0),
@@ -222,11 +222,12 @@ function areAlone(sheet: Sheet, { r1, r2 }: Table, columns: Pick<Rect, 'c1' | 'c
 function shiftColumn(sheet: Sheet, table: Table, c: number, insert: boolean): void {
   const { r1, r2 } = table
   const torn = tornBeside(sheet, table)
-  if (areAlone(sheet, table, { c1: c, c2: torn ? c : MAX_COLS - 1 })) {
-    if (insert) sheet.wb.insertCols(sheet, c, 1)
-    else sheet.wb.deleteCols(sheet, c, 1)
-  } else if (torn) throw new Error(`This would move only a part of ${torn}.`)
-  else shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', insert)
+  if (torn && cutsAround(sheet, table, c, insert)) {
+    throw new Error(`This would move only a part of ${torn}. Move that to another place first.`)
+  }
+  if (!torn && !isAlone(sheet, table, c)) shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', insert)
+  else if (insert) sheet.wb.insertCols(sheet, c, 1)
+  else deleteSheetCols(sheet, c, 1)
 }
 
 /** Inserts a column at a place of the table, from 0 to behind the last. Throws, for the user, when there is no room. */

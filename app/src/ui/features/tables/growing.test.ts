@@ -392,8 +392,11 @@ test('a longer list beside a table stays whole when columns of the table come an
     assert.deepEqual(inputsOf(app, 'D1:E4'), ['Code|Price', '1|2.5', '2|3', '3|4'])
     app.insertTableCols()
     assert.deepEqual(inputsOf(app, 'E1:F4'), ['Code|Price', '1|2.5', '2|3', '3|4'])
-    // The cell below it would go with the column.
+    // What stands below would go with the column, and move aside for a new one.
     type(app, 'B6', 'Remarks')
+    app.insertTableCols()
+    assert.deepEqual(inputsOf(app, 'C6:C6'), ['Remarks'])
+    app.doUndo()
     app.deleteTableCols()
     assert.match(
       messagesOf(app).at(-1)!,
