@@ -1,17 +1,19 @@
 // Copying and moving only some rows and columns of a rectangle: those that show, or that were marked. They are
 // closed up on the way, as if nothing had stood between them.
-import { KEY } from '../../core/index.ts'
+import { KEY, numbersFrom } from '../../core/index.ts'
 import { contains, rectAround } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
-import { shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, mapAst, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import type { CopiedRules } from '../../rules/copying.ts'
 import { tableAt } from '../../tables/index.ts'
-import type { Node, Rect } from '../../types.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import { subtotalCellsIn } from '../../workbook/indexing.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows, unseenRows } from '../../workbook/shown.ts'
+import { inPlainReferences } from '../../workbook/table-operations.ts'
 import type { Contents } from './contents.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
@@ -106,6 +108,36 @@ function ownRowFormula(sheet: Sheet, { r, c, f }: Contents): Node | null {
   return readsOthers ? null : plain
 }
 
+/**
+ * Gives the formulas of totals that pass over what a filter hides, and of what is calculated from them below, such as a
+ * tax: they go on with the records that come along. It gives null for all others.
+ */
+function totalsOfShown({ sheet, rect }: Block, down: Places): (cell: Contents) => Node | null {
+  const totals = subtotalCellsIn(sheet, rect)
+  // They do add up what a folded group hides.
+  const isPassed = (r: number): boolean => down.of(r) !== null || sheet.isRowFiltered(r)
+  if (totals.length === 0 || !numbersFrom(rect.r1, rect.r2).every(isPassed)) return () => null
+  const first = totals.reduce((row, { r }) => Math.min(row, r), rect.r2)
+  return ({ r, c, f }) => {
+    const tree = f && r >= first && !sheet.spills.has(KEY(r, c)) ? inPlainReferences(sheet.getCell(r, c)!) : null
+    let isWhole = tree !== null
+    const closed = (ref: RefNode, isTotal: boolean): Node => {
+      const area = inOrder(ref)
+      const comes = ref.sheet === undefined && !ref.deleted && contains(rect, area)
+      const span = comes && (isTotal || (ref.kind === 'cell' && ref.r1 >= first)) && down.span(area.r1, area.r2)
+      if (!span) isWhole = false
+      return span ? { ...ref, r1: span[0], r2: span[1], ar1: false, ac1: false, ar2: false, ac2: false } : ref
+    }
+    const moved =
+      tree &&
+      mapAst(tree, node => {
+        if (node.t === 'ref') return closed(node, false)
+        return node.t === 'fn' && node.name === 'SUBTOTAL' ? mapRefs(node, ref => closed(ref, true)) : null
+      })
+    return isWhole ? moved : null
+  }
+}
+
 /** The pictures that belong to picked rows, where these come to stand. */
 function closedPictures({ sheet, drawings }: Block, down: Places, across: Places): DrawingObject[] {
   const { objects } = drawings.drawings
@@ -130,9 +162,9 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 }
 
 /**
- * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values:
- * what they read doesn't come along, or stands elsewhere then. Where records stay in their table, `isInTable`, they go
- * on from one another as its others do.
+ * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values,
+ * except for totals of what shows: what they read doesn't come along, or stands elsewhere then. Where records stay in
+ * their table, `isInTable`, they go on from one another as its others do.
  */
 export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTable = false): Block {
   const { sheet, rect } = block
@@ -143,11 +175,14 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTab
     const [span, columns] = [down.span(area.r1, area.r2), across.span(area.c1, area.c2)]
     return span && columns ? [{ r1: span[0], c1: columns[0], r2: span[1], c2: columns[1] }] : []
   }
+  const totalOf = totalsOfShown(block, down)
   const cells = block.cells.flatMap((cell): Contents[] => {
     const [r, c] = [down.of(cell.r), across.of(cell.c)]
     if (r === null || c === null) return []
     const formula = !keepsFormulas ? null : isInTable ? cell.f : ownRowFormula(sheet, cell)
     if (formula) return [{ ...cell, r, c, f: shiftAst(formula, r - cell.r, c - cell.c) }]
+    const total = keepsFormulas ? totalOf(cell) : null
+    if (total) return [{ ...cell, r, c, f: total }]
     return [
       { ...cell, r, c, f: null, input: cell.f ? null : cell.input, isFilled: false, ...(cell.f && { was: cell.f }) },
     ]

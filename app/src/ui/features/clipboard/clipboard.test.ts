@@ -754,6 +754,32 @@ test('records that a filter shows go on from one another where they are copied o
   }
 })
 
+test('the total of what a filter shows adds up its copies, and a tax is calculated from that', async () => {
+  const records = ['a|2|=B2*3', 'b|4|=B3*3', 'a|1|=B4*3', 'b|9|=B5*3']
+  const cases: [total: string, folded: number[], copied: string[]][] = [
+    ['=SUBTOTAL(9,C2:C5)', [], ['=SUBTOTAL(9,G10:G11)', '=G12*25%', '=G12+G13']],
+    ['=SUBTOTAL(109,$C$2:$C$5)', [], ['=SUBTOTAL(109,G10:G11)', '=G12*25%', '=G12+G13']],
+    // What comes with other records, or without its own ones, stays what it was.
+    ['=SUM(C2:C5)', [], ['48', '12', '60']],
+    ['=SUBTOTAL(9,C1:C5,J1:J5)', [], ['9', '=G12*25%', '=G12+G13']],
+    ['=SUBTOTAL(9,C2:C5)', [3], ['9', '2.25', '11.25']],
+  ]
+  for (const [total, folded, copied] of cases) {
+    const app = appWithRows('Who|N|Sum', ...records, `Net||${total}`, 'Tax||=C6*25%', 'Due||=C6+C7')
+    app.setSelection(rect('A1:C5'))
+    app.toggleFilter()
+    app.selectCell(1, 0)
+    app.filterBySelected()
+    for (const r of folded) setLevel(app.sheet, 'row', r, 1)
+    if (folded.length > 0) foldOutline(app.sheet, 'row', () => true)
+    app.setSelection(rect('A1:C8'))
+    await app.copy()
+    app.setSelection(rect('E9'))
+    await app.paste()
+    assert.deepEqual(inputsOf(app, 'G10:G14').filter(Boolean).slice(-3), copied, total)
+  }
+})
+
 test('a record that comes above the first one begins the balance, whatever else the table calculates', async () => {
   const rows = [4, 5, 6, 7, 8]
   const balances = rows.map(r => (r === 4 ? '=A4' : `=B${r - 1}+A${r}`))
