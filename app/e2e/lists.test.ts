@@ -229,25 +229,39 @@ test('what a filter finds comes into view', async () => {
   assert.equal(await page.evaluate(() => app.grid.view.top), 1)
 })
 
-test('Enter deletes whole records of a filtered list, so that those it hides keep their cells', async () => {
-  await show([
-    ['Medicine', 'Packs'],
-    ['old', '1'],
-    ['old', '2'],
-    ['Salt', '3'],
-    ['Tea', '4'],
-  ])
-  await click('A2')
-  await page.evaluate(() => {
-    app.toggleFilter()
-    app.setFilterCriteria(0, { values: ['old'] })
-  })
-  await drag(await pointOf('A2'), await pointOf('A3'))
-  await page.keyboard.press('Control+-')
-  await page.getByRole('dialog', { name: 'Delete', exact: true }).waitFor()
-  await page.keyboard.press('Enter')
-  await page.evaluate(() => app.clearAllFilters())
-  assert.deepEqual([await column(0), await column(1)], ['Medicine Salt Tea', 'Packs 3 4'])
+test('Enter deletes whole records, so that those which a filter or a folded group hides keep their cells', async () => {
+  const hidden = [
+    () => {
+      app.toggleFilter()
+      app.setFilterCriteria(0, { values: ['old'] })
+    },
+    async () => {
+      app.setSelection({ r1: 3, c1: 0, r2: 4, c2: 16_383 })
+      await app.groupSel(1)
+      app.outlineShowLevel('row', 1)
+    },
+  ]
+  for (const hide of hidden) {
+    await page.evaluate(() => app.activateSheet(app.wb.addSheet()))
+    await show([
+      ['Medicine', 'Packs'],
+      ['old', '1'],
+      ['old', '2'],
+      ['Salt', '3'],
+      ['Tea', '4'],
+    ])
+    await click('A2')
+    await page.evaluate(hide)
+    await drag(await pointOf('A2'), await pointOf('A3'))
+    await page.keyboard.press('Control+-')
+    await page.getByRole('dialog', { name: 'Delete', exact: true }).waitFor()
+    await page.keyboard.press('Enter')
+    const left = await page.evaluate(() => [1, 2].map(r => [0, 1].map(c => app.sheet.getValue(r, c))))
+    assert.deepEqual(left, [
+      ['Salt', 3],
+      ['Tea', 4],
+    ])
+  }
 })
 
 test('tables and PivotTables of all records that a filter shows have those at the end that it hides', async () => {

@@ -1,5 +1,7 @@
 // The small dialogs about cells, rows and columns: how to insert and delete, and which size in characters and
 // points.
+import { listAt } from '../../../engine/edit/lists/list.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, radio, sizeIn, stack } from '../../widgets/dialogs.ts'
@@ -79,14 +81,13 @@ const DELETE_IN_TABLE: readonly Choice[] = [
 ]
 
 /**
- * The place of what is chosen at first: whole rows where moved cells would tear records apart that a filter hides, which
- * nobody would see.
+ * The place of what is chosen at first: whole rows where moved cells would tear records apart that a filter or a folded
+ * group hides, which nobody would see.
  */
-function usualChoice(app: App): number {
-  const { sheet, range, sel } = app
-  const list = app.filterAt(sel.active.r, sel.active.c)
+function usualChoice({ sheet, range, sel }: App): number {
+  const list = listAt(sheet, sel.active.r, sel.active.c)
   const isPart = list !== null && (range.c1 > list.c1 || range.c2 < list.c2)
-  return isPart && sheet.filteredRows.hasAny(list.r1, app.filterBottom(list)) ? 2 : 1
+  return isPart && unseenRows(sheet).hasAny(list.r1, list.r2) ? 2 : 1
 }
 
 const operations = {
