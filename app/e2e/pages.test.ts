@@ -122,6 +122,32 @@ test('a sheet becomes a web page with one table', async () => {
   assert.match(html, new RegExp(`\\.${clipped}{[^}]*clip-path:inset\\(-3px -64px -3px`))
 })
 
+test('a web page has all areas that are printed, under their titles, and no drawings from elsewhere', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(() => {
+    const { sheet, wb } = app
+    for (const [r, text] of ['Month', 'January', 'February', 'March', 'April'].entries()) {
+      wb.setInput(sheet, r, 0, text)
+      wb.setInput(sheet, r, 5, `Staff ${r}`)
+    }
+    const anchor = { r: 0, c: 10, dx: 0, dy: 0 }
+    app.addObject({ id: '', kind: 'shape', shape: 'rect', anchor, w: 60, h: 400, name: 'Panel' })
+    const areas = [
+      { r1: 2, c1: 0, r2: 3, c2: 0 },
+      { r1: 4, c1: 5, r2: 4, c2: 5 },
+    ]
+    sheet.printArea = areas[0]!
+    sheet.kept = { elements: [{ name: 'printAreas', element: { xml: '', rels: [] }, areas: [areas] }] }
+    sheet.pageSetup = { titleRows: '$1:$1' }
+    return app.printer.htmlForSheet(sheet, { page: false })
+  })
+  const tables = html
+    .split('</table>')
+    .map(table => [...table.matchAll(/>([^<>\s][^<>]*)<\/td>/g)].map(([, text]) => text))
+  assert.deepEqual(tables, [['Month', 'February', 'March'], ['Staff 0', 'Staff 4'], []])
+  assert.doesNotMatch(html, /<img/)
+})
+
 test('a web page shows whole numbers, and charts below their rows, with whatever fonts a computer has', async () => {
   const page = await freshPage()
   const html = await page.evaluate(async () => {

@@ -1,11 +1,15 @@
-// A sheet as a page for browsers: one table with the formats of the cells. Numbers are never cut: columns grow where a
-// computer's fonts need more room. Charts and pictures stand in the cells that they begin in, and move along.
+// A sheet as a page for browsers: what is printed of it, as one table for each area, with the formats of the cells.
+// Numbers are never cut: columns grow where a computer's fonts need more room. Charts and pictures stand in the cells
+// that they begin in, and move along.
 import { KEY, numbersFrom } from '../../../engine/core/index.ts'
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
+import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
-import { printedArea } from '../../../engine/pages/printed-area.ts'
+import { colSpan, rowSpan, type Span } from '../../../engine/pages/layout.ts'
+import { printedAreas } from '../../../engine/pages/printed-area.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { pageSetupOf } from '../../../engine/workbook/page-setup.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { cssFont, DEFAULT_FONT, DEFAULT_SIZE } from '../../sheet/grid/index.ts'
@@ -28,21 +32,40 @@ const PIXELS_A_POINT = 4 / 3
 const EDGE = 3
 const BEYOND = 9999
 
+/** The lines of a table: those of its area, behind the titles that its pages would repeat. */
+const withTitles = (own: Span, titles: Span | null): Span[] =>
+  titles && own.first > titles.last ? [titles, own] : [own]
+
+const holds = (spans: readonly Span[], i: number): boolean => spans.some(({ first, last }) => i >= first && i <= last)
+
+/** A line of the table: this one, or else the nearest of its area. */
+function nearest(spans: readonly Span[], i: number): number {
+  const { first, last } = spans.at(-1)!
+  return holds(spans, i) ? i : Math.min(Math.max(i, first), last)
+}
+
 class WebTable {
-  private readonly names = new Map<string, string>()
+  private readonly names: Map<string, string>
   private readonly app: App
   private readonly sheet: Sheet
   private readonly area: Rect
+  private readonly rowSpans: readonly Span[]
+  private readonly colSpans: readonly Span[]
   /** Pictures of what lies on the sheet, by the cell that each begins in. */
   private readonly drawings = new Map<number, string>()
   private readonly sparklines: ReadonlyMap<number, Sparkline>
   /** Letters by the look of their font. */
   private readonly letters = new Map<string, Set<string>>()
 
-  constructor(app: App, sheet: Sheet, area: Rect) {
+  /** `names` has the names of all styles of the page. */
+  constructor(app: App, sheet: Sheet, area: Rect, names: Map<string, string>) {
     this.app = app
     this.sheet = sheet
     this.area = area
+    this.names = names
+    const { titleRows, titleCols } = pageSetupOf(sheet)
+    this.rowSpans = withTitles({ first: area.r1, last: area.r2 }, rowSpan(titleRows))
+    this.colSpans = withTitles({ first: area.c1, last: area.c2 }, colSpan(titleCols))
     this.sparklines = new Map((sheet.sparklines as Sparkline[]).map(own => [KEY(own.r, own.c), own]))
     this.placeDrawings()
   }
@@ -52,9 +75,6 @@ class WebTable {
     let name = this.names.get(css)
     if (!name) this.names.set(css, (name = `c${this.names.size}`))
     return ` class="${name}"`
-  }
-  styles(): string {
-    return [...this.names].map(([css, name]) => `.${name}{${css}}`).join('\n')
   }
 
   /** Has the window load the fonts that it brings for all letters of the page. */
@@ -75,31 +95,39 @@ class WebTable {
   // ---- drawings ----
 
   private placeDrawings(): void {
-    const { app, sheet, area } = this
+    const { app, sheet } = this
     for (const [i, drawing] of inOrder(sheet).entries()) {
       const { o } = drawing
       if (!isShown(drawing) || ('print' in o && o.print === false)) continue
-      const source = app.renderObjImage(o, 2, sheet)
+      const place = chartAbs(sheet, o)
+      const source = this.reaches(around(place, turnOf(o))) && app.renderObjImage(o, 2, sheet)
       if (!source) continue
-      const { x, y, w, h } = chartAbs(sheet, o)
-      const home = this.homeOf(Math.max(x, widthBefore(sheet, area.c1)), Math.max(y, heightBefore(sheet, area.r1)))
+      const { x, y, w, h } = place
+      const home = this.homeOf(x, y)
       const turn = turnOf(o) ? `;transform:rotate(${turnOf(o)}deg)` : ''
-      const place = `left:${x - home.x - RIM / 2}px;top:${y - home.y - RIM / 2}px`
+      const corner = `left:${x - home.x - RIM / 2}px;top:${y - home.y - RIM / 2}px`
       const size = `width:${w + RIM}px;height:${h + RIM}px`
       // Browsers would paint them in the order of their cells, with the colour of each over the ones before.
       const order = `z-index:${i + 1}`
       const address = 'link' in o ? webAddress(o.link) : null
-      const image = `<img class="drawn" src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size};${order}${turn}">`
+      const image = `<img class="drawn" src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${corner};${size};${order}${turn}">`
       const picture = address ? `<a href="${esc(address)}">${image}</a>` : image
       this.drawings.set(home.key, (this.drawings.get(home.key) ?? '') + picture)
     }
   }
+  /** Whether a place on the sheet has something of the table. */
+  private reaches({ x, y, w, h }: Box): boolean {
+    const { sheet, rowSpans, colSpans } = this
+    const meets = (spans: readonly Span[], start: number, size: number, before: typeof widthBefore): boolean =>
+      spans.some(({ first, last }) => start < before(sheet, last + 1) && start + size > before(sheet, first))
+    return meets(colSpans, x, w, widthBefore) && meets(rowSpans, y, h, heightBefore)
+  }
   /** The cell of the table that holds a point of the sheet, and where it begins. */
   private homeOf(x: number, y: number): { key: number; x: number; y: number } {
-    const { sheet, area } = this
+    const { sheet, rowSpans, colSpans } = this
     const at = anchorAt(sheet, x, y)
     const { r1, c1 } = sheet.mergeAt(at.r, at.c) ?? { r1: at.r, c1: at.c }
-    const [r, c] = [Math.min(Math.max(r1, area.r1), area.r2), Math.min(Math.max(c1, area.c1), area.c2)]
+    const [r, c] = [nearest(rowSpans, r1), nearest(colSpans, c1)]
     return { key: KEY(r, c), x: widthBefore(sheet, c), y: heightBefore(sheet, r) }
   }
 
@@ -175,13 +203,13 @@ class WebTable {
 
   /** The rows of the table, one after the other. */
   *rows(): Generator<string> {
-    const { app, sheet, area } = this
-    const cols = numbersFrom(area.c1, area.c2).filter(c => sheet.colWidth(c) > 0)
+    const { app, sheet, area, rowSpans, colSpans } = this
+    const cols = colSpans.flatMap(({ first, last }) => numbersFrom(first, last)).filter(c => sheet.colWidth(c) > 0)
     const shownRows = (r1: number, r2: number): number[] =>
-      numbersFrom(r1, Math.min(r2, area.r2)).filter(r => sheet.rowHeight(r) > 0)
+      numbersFrom(r1, Math.min(r2, area.r2)).filter(r => holds(rowSpans, r) && sheet.rowHeight(r) > 0)
     yield `<colgroup>${cols.map(c => `<col style="width:${sheet.colWidth(c)}px">`).join('')}</colgroup>\n`
     const cells = new HtmlCells(app, sheet, cols, (r1, r2) => shownRows(r1, r2).length)
-    for (const r of shownRows(area.r1, area.r2)) {
+    for (const r of shownRows(rowSpans[0]!.first, area.r2)) {
       const row = [...cells.row(r, area.c2)].map(cell => this.cell(cell))
       yield `<tr style="height:${sheet.rowHeight(r)}px">${row.join('')}</tr>\n`
     }
@@ -227,6 +255,7 @@ function placed(look: CellLook, isCutInside: boolean): { css: string; content: s
 
 const LOOK = `.sheet{width:max-content}
 table{border-collapse:collapse}
+table+table{margin-top:24px}
 td{padding:0 3px;vertical-align:bottom;white-space:pre;line-height:1.22}
 img.drawn{position:absolute;max-width:none}
 .apart{display:flex;justify-content:space-between}
@@ -238,15 +267,21 @@ img.drawn{position:absolute;max-width:none}
 
 /** A sheet as one complete HTML document without pages. Long ones are made in steps, between which `pause` waits. */
 export async function webPage(app: App, sheet: Sheet, pause: () => Promise<void> | undefined): Promise<string> {
-  const area = printedArea(sheet) ?? { r1: 0, c1: 0, r2: 0, c2: 0 }
-  const table = new WebTable(app, sheet, area)
-  const rows: string[] = []
-  for (const row of table.rows()) {
-    rows.push(row)
-    const paused = pause()
-    if (paused) await paused
+  const areas = printedAreas(sheet)
+  if (areas.length === 0) areas.push({ r1: 0, c1: 0, r2: 0, c2: 0 })
+  const names = new Map<string, string>()
+  const parts: string[] = []
+  for (const area of areas) {
+    const table = new WebTable(app, sheet, area, names)
+    parts.push('<table>\n')
+    for (const row of table.rows()) {
+      parts.push(row)
+      const paused = pause()
+      if (paused) await paused
+    }
+    parts.push('</table>\n')
+    await table.loadFonts()
   }
-  await table.loadFonts()
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -256,14 +291,12 @@ export async function webPage(app: App, sheet: Sheet, pause: () => Promise<void>
 ${await ownFonts()}
 body{margin:24px;font-size:${DEFAULT_SIZE}pt;${familyCss(DEFAULT_FONT)};color:#000;background:#fff}
 ${LOOK}
-${table.styles()}
+${[...names].map(([css, name]) => `.${name}{${css}}`).join('\n')}
 </style>
 </head>
 <body>
 <div class="sheet">
-<table>
-${rows.join('')}</table>
-</div>
+${parts.join('')}</div>
 </body>
 </html>
 `
