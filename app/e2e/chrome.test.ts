@@ -113,6 +113,14 @@ test('the status bar shows average, count and sum of what is selected', async ()
     app.refreshUI()
   })
   assert.equal(await figures(), 'Average: 0.55|Count: 3|Sum: 1.1')
+  // The last amount that was clicked has no cents.
+  await select('M2')
+  await page.evaluate(() => {
+    app.sel.active = { r: 0, c: 12 }
+    app.sel.ranges.push({ r1: 0, c1: 12, r2: 0, c2: 12 })
+    app.refreshUI()
+  })
+  assert.equal(await figures(), 'Average: $5.25|Count: 2|Sum: $10.50')
 
   // What a filter hides is not added up unseen.
   await page.evaluate(() =>

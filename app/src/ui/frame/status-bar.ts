@@ -1,7 +1,7 @@
 // The status bar: what the window is doing, figures of the selection, the view and the zoom.
 import { addr, round15 } from '../../engine/core/index.ts'
 import { summaryFormat, uncoloredText } from '../../engine/format/index.ts'
-import { formatOfCells } from '../../engine/workbook/formats-of-cells.ts'
+import { formatOfAny, formatOfCells, formatsOfCells, withoutPlain } from '../../engine/workbook/formats-of-cells.ts'
 import { mistakenCircle } from '../../engine/workbook/recalc.ts'
 import type { App, ViewMode } from '../app.ts'
 import { iconButton } from '../widgets/buttons.ts'
@@ -26,7 +26,10 @@ let counted: { key: string; figures: Statistics | null } = { key: '', figures: n
 function showFigures(app: App, { count, numbers, moments, sum, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
   const { c } = sel.active
-  const own = formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
+  const main = formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
+  // Amounts selected elsewhere may have cents.
+  const all = sel.ranges.flatMap(area => formatsOfCells({ sheet, ...area }))
+  const own = main && withoutPlain(formatOfAny([main, ...all]))
   // Beside other numbers, days and hours aren't known by their format.
   const format = (moments !== null) === showsMoments(own) ? own : moments
   const inFormat = (value: number, code: string | null): string =>
