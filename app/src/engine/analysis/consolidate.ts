@@ -4,7 +4,7 @@ import { FNS, type FunctionKey } from '../edit/lists/subtotals.ts'
 import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import { addSized, amountOf, emptySum, meanOf, type SizedSum, squaredDeviations } from '../functions/stats/sums.ts'
 import type { CellValue, SheetRect } from '../types.ts'
-import { common, formatAt } from '../workbook/formats-of-cells.ts'
+import { formatAt, formatOfAll, PLAIN } from '../workbook/formats-of-cells.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
@@ -108,7 +108,7 @@ function gatherCell(cells: Map<string, Gathered>, column: string, sheet: Sheet, 
   cells.set(column, gathered)
   const value = sheet.getValue(r, c)
   gathered.values.push(value)
-  if (typeof value === 'number') gathered.formats.push(formatAt(sheet, r, c))
+  if (typeof value === 'number') gathered.formats.push(formatAt(sheet, r, c) ?? PLAIN)
 }
 
 /** What some values come to, for a cell that holds something `before`; null where that stays. */
@@ -126,7 +126,7 @@ function resultOf(
     return typeof before === 'string' ? null : { value: null }
   // As in a formula, what lacks an amount is no total.
   const value = values.find(isErr) ?? agg(fn, values)
-  return { value, numFmt: summaryFormat(fn, common(formats)) ?? undefined }
+  return { value, numFmt: summaryFormat(fn, formatOfAll(formats)) ?? undefined }
 }
 
 /** What the values of some ranges come to, as cells to write from a place on. Nothing is changed. */

@@ -29,7 +29,10 @@ const plus: Operation = (a, b) => {
   if (showsTimes(a) && showsTimes(b)) return kindA === 'clock' ? a : kindB === 'clock' ? b : hoursFormat(a!)
   if (showsTimes(a) || showsTimes(b)) return showsTimes(a) ? a : b
   if (isAmount(kindA) && kindA === kindB) return finerFormat(a!, b!)
-  if (isAmount(kindA) || isAmount(kindB)) return kindA === 'money' || !isAmount(kindB) ? a : b
+  if (isAmount(kindA) || isAmount(kindB)) {
+    const [own, other] = kindA === 'money' || !isAmount(kindB) ? [a!, b] : [b!, a]
+    return other === null ? own : withDecimals(own)
+  }
   if (kindA === 'share' && kindB === 'share') return a!.length < b!.length ? b : a
   return a && a === b ? withFinerFractions(a) : null
 }
@@ -53,7 +56,7 @@ const minus: Operation = (a, b) => {
 const times: Operation = (a, b) => {
   const [kindA, kindB] = [kindOfFormat(a), kindOfFormat(b)]
   if (kindA === 'money' || kindB === 'money') return kindA === kindB ? null : withDecimals(kindA === 'money' ? a! : b!)
-  return isAmount(kindA) === isAmount(kindB) ? null : isAmount(kindA) ? a : b
+  return isAmount(kindA) === isAmount(kindB) ? null : withDecimals(isAmount(kindA) ? a! : b!)
 }
 
 /** Money for each piece is money, and hours for each day or kilometre are hours. */
@@ -72,7 +75,7 @@ const OPERATIONS: ReadonlyMap<string, Operation> = new Map([
 
 /**
  * The number format of a + b, a - b, a * b or a / b for values of two formats; null is General,
- * which all other operators get.
+ * which all other operators get. As an operand, null is nothing or a whole number, and General any other number.
  */
 export const formatOfOperation = (operator: string, a: string | null, b: string | null): string | null =>
   OPERATIONS.get(operator)?.(a, b) ?? null

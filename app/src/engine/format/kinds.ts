@@ -96,11 +96,11 @@ export function finerFormat(a: string, b: string): string {
 export const withFinerFractions = (code: string): string => code.replace(/(?<!\?)\?\/\?(?!\?)/, '??/??')
 
 /** Kinds whose numbers have no decimals in many lists, while what is calculated from them does. */
-const OFTEN_WHOLE: ReadonlySet<FormatKind> = new Set(['number', 'money', 'share'])
+const OFTEN_WHOLE: ReadonlySet<FormatKind> = new Set(['number', 'money', 'share', 'unit'])
 
 /**
- * The format with two decimals, where it shows whole numbers, amounts of money or percentages, or with finer fractions:
- * what is calculated from such has them.
+ * The format with two decimals, where it shows whole numbers, amounts or percentages, or with finer fractions: what is
+ * calculated from such has them.
  */
 export function withDecimals(code: string): string {
   const isWhole = OFTEN_WHOLE.has(kindOfFormat(code)) && adjustDecimals(code, -1, null) === code

@@ -12,8 +12,11 @@ export const GENERAL: Formats = [null]
 /** The format of a column of a result. */
 export const atColumn = (formats: Formats, i: number): string | null => formats[formats.length === 1 ? 0 : i] ?? null
 
-/** Stands for numbers without a format, where these are to be told from texts. */
+/** Stands for numbers without a format: null is that of texts and blank cells. */
 export const PLAIN = 'General'
+
+/** The format of a column of a result as its cells have it: null for General. */
+export const withoutPlain = (format: string | null): string | null => (format === PLAIN ? null : format)
 
 /** Filled cells that are looked at for a column's format. */
 const SAMPLE = 24
@@ -38,6 +41,25 @@ export function common(formats: Formats): string | null {
   return same.length > 0 ? same.reduce(finerFormat) : first
 }
 
+/** What a format becomes for numbers of which some have none: decimals that these have would be hidden. */
+const besidePlain = (format: string | null, formats: Formats): string | null => {
+  if (!formats.includes(PLAIN)) return format
+  return format === null || kindOfFormat(format) === 'number' ? PLAIN : withDecimals(format)
+}
+const isKnown = (format: string | null): format is string => format !== null && format !== PLAIN
+
+/** One format for what all numbers of some formats come to, which is `PLAIN` where they are of several kinds. */
+export function formatOfAll(formats: Formats): string | null {
+  const known = formats.filter(isKnown)
+  return besidePlain(common(known) ?? (known.length > 0 ? PLAIN : null), formats)
+}
+
+/** One format for a value that comes from any of some places: the first one's, with the decimals of the others. */
+export function formatOfAny(formats: Formats): string | null {
+  const known = formats.filter(isKnown)
+  return besidePlain(known.length > 0 ? known.reduce(finerFormat) : null, formats)
+}
+
 /** The number format of a cell; null for General and for texts. */
 export const formatAt = (sheet: Sheet, r: number, c: number): string | null => {
   const { numFmt } = sheet.getStyle(r, c)
@@ -50,13 +72,27 @@ function mayBeNumber(sheet: Sheet, r: number, c: number): boolean {
   return !cell?.hasInput || cell.isFormula || typeof cell.value === 'number'
 }
 
+/** Whether a format shows whole numbers, amounts or percentages only. */
+const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
+
+/** Whether a cell shows a number with decimals. */
+function showsDecimals(sheet: Sheet, r: number, c: number): boolean {
+  const value = sheet.getValue(r, c)
+  return typeof value === 'number' && value % 1 !== 0 && !hidesDecimals(formatAt(sheet, r, c) ?? PLAIN)
+}
+
 /** The format of some rows of a column, by its first numbers: a list may begin with its heading. */
 function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string | null {
-  if (r1 === r2) return formatAt(sheet, r1, c)
   const filled = sheet.filled().column(c)
   const from = lowerBound(filled, r1)
   const rows = filled.slice(from, from + SAMPLE).filter(r => r <= r2 && mayBeNumber(sheet, r, c))
-  return common((rows.length > 0 ? rows : [r1, r1 + 1]).map(r => formatAt(sheet, r, c)))
+  if (rows.length === 0) return common([r1, Math.min(r1 + 1, r2)].map(r => formatAt(sheet, r, c)))
+  const formatOf = (r: number): string => formatAt(sheet, r, c) ?? PLAIN
+  const format = formatOfAll(rows.map(formatOf))
+  if (format === null || !hidesDecimals(format)) return format
+  // The first amounts may be whole, and one far below them has cents.
+  const finer = filled.find((r, i) => i >= from + SAMPLE && r <= r2 && showsDecimals(sheet, r, c))
+  return finer === undefined ? format : formatOfAll([format, formatOf(finer)])
 }
 
 /** Whether a number in some rows of a column has decimals. */
@@ -65,40 +101,32 @@ function holdsDecimals(sheet: Sheet, r1: number, r2: number, c: number): boolean
   return filled.some(r => r >= r1 && r <= r2 && Math.abs(Number(sheet.getValue(r, c))) % 1 > 0)
 }
 
+/** A format with the decimals that some rows of its column show. */
+function withOthers(format: string, sheet: Sheet, r1: number, r2: number, c: number): string {
+  const others = columnFormat(sheet, r1, r2, c)
+  if (isKnown(others)) return finerFormat(format, others)
+  // Below 1,000 the number 250.75 has no format of its own.
+  return holdsDecimals(sheet, r1, r2, c) ? withDecimals(format) : format
+}
+
 /**
  * The number format of a column of records: that of the first one, with cents if others have some. Where that has
  * nothing there, as who hasn't paid yet has no day, it is that of the others.
  */
 export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
   const first = sheet.getStyle(r1, c).numFmt ?? 'General'
-  if (first === 'General' && sheet.getValue(r1, c) !== null) return first
-  const others = columnFormat(sheet, r1, r2, c)
-  // Below 1,000 the number 250.75 has no format of its own.
-  if (others === null) return holdsDecimals(sheet, r1, r2, c) ? withDecimals(first) : first
-  return first === 'General' ? others : finerFormat(first, others)
-}
-
-/** Whether some rows of a column may hold numbers, as far as its first cells tell. */
-function holdsNumbers(sheet: Sheet, r1: number, r2: number, c: number): boolean {
-  const filled = sheet.filled().column(c)
-  const from = lowerBound(filled, r1)
-  return filled.slice(from, from + SAMPLE).some(r => r <= r2 && mayBeNumber(sheet, r, c))
+  if (first !== 'General') return withOthers(first, sheet, r1, r2, c)
+  return sheet.getValue(r1, c) !== null ? first : (columnFormat(sheet, r1, r2, c) ?? first)
 }
 
 /** Columns of very wide references that are looked at. */
 export const MOST_COLUMNS = 64
 
-/** The formats of some cells, column by column. With `marksPlain` columns of numbers without a format are `PLAIN`. */
-export function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect, marksPlain = false): Formats {
+/** The formats of some cells, column by column. */
+export function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect): Formats {
   const last = Math.min(c2, c1 + MOST_COLUMNS - 1)
-  return Array.from({ length: last - c1 + 1 }, (_, i) => {
-    const c = c1 + i
-    return columnFormat(sheet, r1, r2, c) ?? (marksPlain && holdsNumbers(sheet, r1, r2, c) ? PLAIN : null)
-  })
+  return Array.from({ length: last - c1 + 1 }, (_, i) => columnFormat(sheet, r1, r2, c1 + i))
 }
-
-/** Whether a format shows whole numbers, amounts or percentages only. */
-const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
 /** The format of a record's cell, with the decimals that the same column has above or below it. */
 export function withNear(format: string | null, sheet: Sheet, r: number, c: number): string | null {
@@ -107,9 +135,9 @@ export function withNear(format: string | null, sheet: Sheet, r: number, c: numb
     [Math.max(0, r - SAMPLE), r - 1],
     [r + 1, r + SAMPLE],
   ] as const
-  const others = near.flatMap(([first, last]) => (first <= last ? (columnFormat(sheet, first, last, c) ?? []) : []))
-  return others.reduce(finerFormat, format)
+  return near.reduce((own, [r1, r2]) => (r1 <= r2 ? withOthers(own, sheet, r1, r2, c) : own), format)
 }
 
 /** The one number format of the numbers in some cells; null for General, or when they differ in kind. */
-export const formatOfCells = (sheet: Sheet, area: Rect): string | null => common(formatsOfCells({ sheet, ...area }))
+export const formatOfCells = (sheet: Sheet, area: Rect): string | null =>
+  withoutPlain(formatOfAll(formatsOfCells({ sheet, ...area })))

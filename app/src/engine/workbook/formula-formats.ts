@@ -11,6 +11,8 @@ import {
   common,
   type Formats,
   formatAt,
+  formatOfAll,
+  formatOfAny,
   formatsOfCells,
   GENERAL,
   MOST_COLUMNS,
@@ -31,8 +33,6 @@ export interface Place {
   depth: number
   /** The cell that a look-up finds right now may be asked, not only the column that it looks in. */
   looksUp: boolean
-  /** Numbers without a format are to be told from texts: their columns are "General", not null. */
-  marksPlain?: boolean
 }
 
 const MOST_DEPTH = 20
@@ -41,38 +41,30 @@ const MOST_DEPTH = 20
 
 type Rule = (args: readonly Node[], place: Place) => Formats
 
-/** Column by column the first format that any of some results has. */
-function firstOf(results: readonly Formats[]): Formats {
+/** Column by column the format of what comes from any of some results. */
+function anyOf(results: readonly Formats[]): Formats {
   const width = Math.max(1, ...results.map(formats => formats.length))
-  return Array.from({ length: width }, (_, i) => results.map(formats => atColumn(formats, i)).find(f => f) ?? null)
+  return Array.from({ length: width }, (_, i) => formatOfAny(results.map(formats => atColumn(formats, i))))
 }
 
 /**
  * The format of values that come to stand in one column. One that only some of the numbers have would make others
  * wrong.
  */
-function blended(formats: Formats, { marksPlain = false }: Place): string | null {
-  const format = common(formats) ?? (formats.some(known => known !== null) ? PLAIN : null)
-  return format === PLAIN && !marksPlain ? null : format
-}
+const blended = (formats: Formats): string | null =>
+  common(formats) ?? (formats.some(known => known !== null) ? PLAIN : null)
 /** An array in another shape: any column may get values of all. */
-const reshaped: Rule = ([array], place) => [
-  array ? blended(formatsOf(array, { ...place, marksPlain: true }), place) : null,
-]
+const reshaped: Rule = ([array], place) => [array ? blended(formatsOf(array, place)) : null]
 /** Arrays below each other. */
 const stacked: Rule = (args, place) => {
-  const parts = args.map(arg => formatsOf(arg, { ...place, marksPlain: true }))
+  const parts = args.map(arg => formatsOf(arg, place))
   const width = Math.max(1, ...parts.map(formats => formats.length))
-  return Array.from({ length: width }, (_, i) =>
-    blended(
-      parts.map(formats => atColumn(formats, i)),
-      place,
-    ),
-  )
+  return Array.from({ length: width }, (_, i) => blended(parts.map(formats => atColumn(formats, i))))
 }
 
-const taken = (args: readonly Node[], place: Place): Formats => firstOf(args.map(arg => formatsOf(arg, place)))
-const single = (node: Node | undefined, place: Place): string | null => (node ? common(formatsOf(node, place)) : null)
+const taken = (args: readonly Node[], place: Place): Formats => anyOf(args.map(arg => formatsOf(arg, place)))
+const single = (node: Node | undefined, place: Place): string | null =>
+  node ? formatOfAll(formatsOf(node, place)) : null
 
 /** A fixed format. */
 const made =
@@ -81,7 +73,7 @@ const made =
 /** One value out of some arguments. */
 const oneOf =
   (...places: readonly number[]): Rule =>
-  (args, place) => [firstOf(places.map(i => [single(args[i], place)]))[0]!]
+  (args, place) => [anyOf(places.map(i => [single(args[i], place)]))[0]!]
 /** An amount that is calculated from one of some arguments. */
 const payment =
   (...places: readonly number[]): Rule =>
@@ -104,7 +96,7 @@ const fromEach =
       place,
     )
 /** The largest or smallest of all. */
-const extreme: Rule = (args, place) => [firstOf(args.map(arg => [single(arg, place)]))[0]!]
+const extreme: Rule = (args, place) => [anyOf(args.map(arg => [single(arg, place)]))[0]!]
 const chosen: Rule = ([at, ...options], place) => {
   if (at?.t !== 'arr') return taken(options, place)
   // CHOOSE({1,2},A1:A9,C1:C9) puts columns side by side.
@@ -120,7 +112,7 @@ const switched: Rule = (args, place) =>
 const summary =
   (name: string, pick: (args: readonly Node[]) => readonly (Node | undefined)[] = args => args): Rule =>
   (args, place) => [
-    summaryFormat(name, common(pick(args).flatMap(arg => (arg && arg.t !== 'num' ? formatsOf(arg, place) : [])))),
+    summaryFormat(name, formatOfAll(pick(args).flatMap(arg => (arg && arg.t !== 'num' ? formatsOf(arg, place) : [])))),
   ]
 const ofFirst = (args: readonly Node[]) => args.slice(0, 1)
 /** SUMIF adds up its third argument, without one its first. */
@@ -188,7 +180,7 @@ const num = (v: number): Node => ({ t: 'num', v })
 
 /** The part of some formats that positions from 1 on (or from the end: -1, -2, …) mean. */
 const columnsAt = (formats: Formats, positions: readonly (number | null)[]): Formats => {
-  const chosen = positions.map(n => (n === null ? common(formats) : (formats.at(n > 0 ? n - 1 : n) ?? null)))
+  const chosen = positions.map(n => (n === null ? formatOfAll(formats) : (formats.at(n > 0 ? n - 1 : n) ?? null)))
   return chosen.length > 0 ? chosen : GENERAL
 }
 
@@ -203,7 +195,7 @@ const tableLookup =
     const found = formatFound(across ? fn('INDEX', table, index, at) : fn('INDEX', table, at, index), place)
     if (found) return [found]
     const formats = formatsOf(table, place)
-    return across ? [common(formats)] : columnsAt(formats, [numberOf(index, place)])
+    return across ? [formatOfAll(formats)] : columnsAt(formats, [numberOf(index, place)])
   }
 
 const index: Rule = (args, place) => {
@@ -388,8 +380,8 @@ const rules = new Map(RULES.flatMap(([names, rule]) => names.split(' ').map(name
  * Formats of cells that a formula reads. It is filled into other records: where amounts above or below those of its row
  * have cents, its results need them.
  */
-function formatsRead(cells: SheetRect, { r, marksPlain }: Place): Formats {
-  const formats = formatsOfCells(cells, marksPlain)
+function formatsRead(cells: SheetRect, { r }: Place): Formats {
+  const formats = formatsOfCells(cells)
   const { sheet, r1, c1, r2 } = cells
   return r1 === r && r2 === r ? formats.map((format, i) => withNear(format, sheet, r, c1 + i)) : formats
 }
@@ -413,7 +405,7 @@ export function formatsOf(node: Node, place: Place): Formats {
     case 'spill': {
       const owner = node.a.t === 'ref' ? cellsMeant(node.a, sheet) : null
       const area = owner?.sheet.spillRange(owner.r1, owner.c1)
-      return area ? formatsOfCells(area, place.marksPlain) : GENERAL
+      return area ? formatsOfCells(area) : GENERAL
     }
     case 'name':
       return formatsOfName(node, place)
@@ -428,6 +420,8 @@ export function formatsOf(node: Node, place: Place): Formats {
       return ['0%']
     case 'bin':
       return formatsOfOperation(node, place)
+    case 'num':
+      return [Number.isInteger(node.v) ? null : PLAIN]
     default:
       return GENERAL
   }
@@ -454,6 +448,9 @@ const isWholeOf = (node: Node, other: Node): boolean =>
 const isTimeBeside = (format: string | null, op: string, node: Node): boolean =>
   (op === '+' || op === '-') && node.t === 'fn' && node.name === 'TIME' && kindOfFormat(format) === 'time'
 
+/** Operators that give numbers. */
+const CALCULATIONS = '+-*/^'
+
 /** A+B+C+… leans left: it is read from its far end, without nesting. */
 function formatsOfOperation(node: BinaryNode, place: Place): Formats {
   if (node.op === ':') return formatsOf(node.a, place)
@@ -467,7 +464,8 @@ function formatsOfOperation(node: BinaryNode, place: Place): Formats {
     const isOther = isCondition(b)
     const next = single(b, place)
     if ((op === '*' && isOfConditions) || isTimeBeside(next, op, a)) format = next
-    else if ((op !== '*' || !isOther) && !isTimeBeside(format, op, b)) format = formatOfOperation(op, format, next)
+    else if ((op !== '*' || !isOther) && !isTimeBeside(format, op, b))
+      format = formatOfOperation(op, format, next) ?? (CALCULATIONS.includes(op) ? PLAIN : null)
     isOfConditions &&= op === '*' && isOther
   }
   return [format]

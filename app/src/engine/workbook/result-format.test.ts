@@ -129,6 +129,7 @@ test('totals have the format of their numbers, averages a few decimals more', ()
     ['0.0 kg', '2898001.0 kg', '1449000.5 kg'],
     ['#,##0', '2,898,001', '1,449,000.50'],
     ['0%', '289800100%', '144900050.00%'],
+    ['0 "km"', '2898001 km', '1449000.50 km'],
   ]) {
     const wb = filledWorkbook([['Amount'], ['1449000'], ['1449001']])
     const sheet = wb.sheets[0]!
@@ -176,6 +177,14 @@ test('amounts that are calculated from whole ones show their cents', () => {
     ['$45', '7.5', '=A2*A3', '$337.50'],
     ['$100', '3', '=A2/A3', '$33.33'],
     ['$3', '$4', '=AVERAGE(A2:A3)', '$3.50'],
+    // Who types $ only once.
+    ['$5', '7.5', '=SUM(A2:A3)', '$12.50'],
+    ['$5', '7.5', '=SUM(A2,A3)', '$12.50'],
+    ['$5', '7.5', '=A3-A2', '$2.50'],
+    ['$5', '7', '=SUM(A2:A3)', '$12.00'],
+    ['$5', '$7.50', '=MAX(A2,A3)', '$7.50'],
+    ['$5', '', '=A2+0.25', '$5.25'],
+    ['$5', '', '=A2+A3+1', '$6'],
     ['$3', '$4', '=A2+A3', '$7'],
     ['$250,000', '12', '=PMT(3%/A3,A3,-A2)', '$21,173.42'],
   ] as const) {
@@ -185,8 +194,14 @@ test('amounts that are calculated from whole ones show their cents', () => {
   }
 })
 
+test('cents far below the first amounts show in their total', () => {
+  const sheet = filledWorkbook([['Fee'], ...Array.from({ length: 40 }, () => ['$5']), ['$5.50']]).sheets[0]!
+  type(sheet, '=SUM(A2:A42)')
+  assert.equal(shown(sheet, 'K1'), '$205.50')
+})
+
 test('the formula of a record is ready for the cents of the others', () => {
-  const rows = ['Item|Jan|Feb|Rate', 'Rent|$800|$800|4%', 'Coffee|$12.50|$8|3.9%'].map(row => row.split('|'))
+  const rows = ['Item|Jan|Feb|Rate|Fee', 'Rent|$800|$800|4%|$5', 'Coffee|$12.50|$8|3.9%|5.5'].map(row => row.split('|'))
   for (const [formula, text] of [
     ['=SUM(B2:C2)', '$1,600.00'],
     ['=B2+C2', '$1,600.00'],
@@ -197,6 +212,7 @@ test('the formula of a record is ready for the cents of the others', () => {
     ['=XLOOKUP("Rent",A2:A3,D2:D3)', '4.00%'],
     ['=VLOOKUP("Rent",A2:D3,2,FALSE)', '$800.00'],
     ['=INDEX(C2:C3,1)', '$800'],
+    ['=E2', '$5.00'],
   ] as const) {
     const sheet = filledWorkbook(rows).sheets[0]!
     sheet.wb.setInput(sheet, 1, 10, formula)

@@ -6,7 +6,7 @@ import { someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { Node } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { atColumn, type Formats, GENERAL } from './formats-of-cells.ts'
+import { atColumn, type Formats, GENERAL, withoutPlain } from './formats-of-cells.ts'
 import type { Formula } from './formula.ts'
 import { formatsOf } from './formula-formats.ts'
 import type { CellPos } from './selection.ts'
@@ -22,7 +22,8 @@ const turnedArray = (formula: Node): Node | null =>
  */
 export function resultFormat(sheet: Sheet, formula: Node | null | undefined, { r, c }: CellPos): string | null {
   if (!formula) return null
-  return formatsOf(turnedArray(formula) ?? formula, { sheet, r, c, names: new Map(), depth: 0, looksUp: true })[0]!
+  const place = { sheet, r, c, names: new Map(), depth: 0, looksUp: true }
+  return withoutPlain(formatsOf(turnedArray(formula) ?? formula, place)[0]!)
 }
 
 /**
@@ -31,7 +32,7 @@ export function resultFormat(sheet: Sheet, formula: Node | null | undefined, { r
  */
 export const formatWithNames = (sheet: Sheet, formula: Node, formats: ReadonlyMap<string, string>): string | null => {
   const names = new Map([...formats].map(([name, format]) => [name, [format]]))
-  return formatsOf(formula, { sheet, r: 0, c: 0, names, depth: 0, looksUp: false })[0]!
+  return withoutPlain(formatsOf(formula, { sheet, r: 0, c: 0, names, depth: 0, looksUp: false })[0]!)
 }
 
 /**
@@ -101,7 +102,7 @@ export function spilledFormat({ sheet, r, c, formula }: Cell, row: number, colum
     found.formats = formatsOf(turned ?? tree, place)
     if (groups) found.above = formatsOf(groups, place)
   }
-  if (row - r < found.above.length) return found.above[row - r]!
+  if (row - r < found.above.length) return withoutPlain(found.above[row - r]!)
   const at = found.byRows ? row - r : column - c
-  return (at === 0 && sheet.getStyle(r, c).numFmt) || atColumn(found.formats, at)
+  return (at === 0 && sheet.getStyle(r, c).numFmt) || withoutPlain(atColumn(found.formats, at))
 }
