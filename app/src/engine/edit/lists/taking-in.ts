@@ -105,6 +105,8 @@ function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
   return {
     ...newRows(sheet, records),
     ...{ c1, c2 },
+    // How far the next record is isn't known of the last one. Below inserted rows that are still blank the list goes on.
+    ...(list?.r2 === r2 && !sheet.insertedRows.has(r2 + 1) && { last: r2 }),
     ...(growth && { first: growth.now.r1, last: growth.now.r2 }),
     ...(isAbove && { first: r1, isInserted: true }),
     headings,

@@ -1141,6 +1141,13 @@ test('sums up to each record, or from it on, and ways to the next one are right 
       'B2:C6',
       ['|=A3-A2', '=A3-A2|=A4-A3', '=A4-A3|=A5-A4', '=A5-A4|=A6-A5', '=A6-A5|'],
     ],
+    // The way from the last one is unknown.
+    [
+      ['4|=A2*2|=A3-A2', '9|=A3*2|=A4-A3', '16|=A4*2|=A5-A4', '25|=A5*2'],
+      'A6',
+      'B4:C6',
+      ['=A4*2|=A5-A4', '=A5*2|=A6-A5', '=A6*2|'],
+    ],
   ]
   for (const [rows, at, area, expected] of cases) {
     const app = appWithRows('Amount|One|Other', ...rows)
