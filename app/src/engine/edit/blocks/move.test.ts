@@ -486,18 +486,29 @@ test('an amount that goes to a column which nothing reads stays what its record 
   }
 })
 
-test('running totals begin with a record that goes above the first one', () => {
-  const soFar = (r: number): string => `=SUM(B$2:B${r})`
-  for (const from of [4, 6]) {
-    const { sheet } = bookWith({ A1: 'Chapter', B1: 'Words', C1: 'So far' })
-    for (const r of [3, 4, 5, 6]) {
-      for (const [c, text] of ['a', `${10 ** r}`, `=SUM(B$3:B${r})`].entries()) sheet.wb.setInput(sheet, r - 1, c, text)
+test('what records add up from the first one on, and up to the last one, is that of the new order', () => {
+  // Rows 2, 5 and 8 are blank.
+  const soFar = (first: number, r: number): string => `=SUM(B$${first}:B${r})`
+  const toCome = (r: number, last: number): string => `=SUM(B${r}:B$${last})`
+  const moves = [
+    { from: 4, to: 2, first: 2, last: 7 },
+    { from: 7, to: 2, first: 2, last: 7 },
+    { from: 7, to: 5, first: 3, last: 7 },
+    { from: 3, to: 5, first: 3, last: 7 },
+    { from: 3, to: 8, first: 3, last: 8 },
+  ]
+  for (const { from, to, first, last } of moves) {
+    const { sheet } = bookWith({ A1: 'Chapter', B1: 'Words', C1: 'So far', D1: 'To come' })
+    for (const r of [3, 4, 6, 7]) {
+      const record = ['a', `${10 ** r}`, soFar(3, r), toCome(r, 7)]
+      for (const [c, text] of record.entries()) sheet.wb.setInput(sheet, r - 1, c, text)
     }
-    move(sheet, `A${from}:C${from}`, sheet, 'A2')
-    const now = [2, 3, 4, 5, 6].filter(r => r !== from)
+    move(sheet, `A${from}:D${from}`, sheet, `A${to}`)
+    const now = [3, 4, 6, 7, to].filter(r => r !== from)
     assert.deepEqual(
-      now.map(r => inputAt(sheet, `C${r}`)),
-      now.map(soFar),
+      now.map(r => [inputAt(sheet, `C${r}`), inputAt(sheet, `D${r}`)]),
+      now.map(r => [soFar(first, r), toCome(r, last)]),
+      `${from} to ${to}`,
     )
   }
 })

@@ -5,7 +5,7 @@ import { contains, holdsCell, overlaps } from '../../core/rects.ts'
 import { isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
-import type { Node, Rect, Table } from '../../types.ts'
+import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -73,15 +73,21 @@ function readsAbove(tree: Node, r: number): boolean {
   return rows.length > 0 && rows.every(row => row === r - 1)
 }
 
-/** The fixed row from which a running total reads down to its own one; null for other formulas. */
-function runsFrom(tree: Node, r: number): number | null {
-  const running = refsOf(tree).find(
-    ref => ref.kind === 'range' && !ref.deleted && ref.sheet === undefined && ref.ar1 && !ref.ar2 && ref.r2 === r,
-  )
-  return running?.r1 ?? null
+/** The fixed end of what a record adds up: the first one of a running total, the last one of what is still to come. */
+interface FixedEnd {
+  readonly row: number
+  readonly isFirst: boolean
 }
 
-/** Rows above a record in which a list may have begun. */
+/** The fixed end of a formula that reads from there to its own row, or the other way round; null for others. */
+function fixedEnd(tree: Node, r: number): FixedEnd | null {
+  const isRunning = ({ kind, deleted, sheet, ar1, ar2, r1, r2 }: RefNode): boolean =>
+    kind === 'range' && !deleted && sheet === undefined && ar1 !== ar2 && (ar1 ? r2 : r1) === r
+  const running = refsOf(tree).find(isRunning)
+  return running ? { row: running.ar1 ? running.r1 : running.r2, isFirst: running.ar1 } : null
+}
+
+/** Rows above a record in which a list may have begun, or below it in which it may go on. */
 const MOST_HEADINGS = 20
 
 /** Whether a column of a list begins with a row: nothing is calculated above it. */
@@ -89,6 +95,10 @@ function beginsWith(sheet: Sheet, r: number, c: number): boolean {
   const top = { r1: Math.max(0, r - MOST_HEADINGS), c1: c, r2: r - 1, c2: c }
   return r === 0 || cellsIn(sheet, top).every(({ isFormula }) => !isFormula)
 }
+
+/** Whether a column of a list ends with a row: nothing is calculated below it. */
+const endsWith = (sheet: Sheet, r: number, c: number): boolean =>
+  cellsIn(sheet, { r1: r + 1, c1: c, r2: r + MOST_HEADINGS, c2: c }).every(({ isFormula }) => !isFormula)
 
 /** Whether all cells of a column from one row to another go on from the one above them. */
 function goOn(sheet: Sheet, r1: number, r2: number, c: number): boolean {
@@ -169,17 +179,24 @@ function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly
   })
 }
 
-/** The running totals of a column as they read once records have come right above the first one: they begin with these. */
-function begunAnew({ sheet, block, target, dr }: BlockMove, c: number): Written[] {
-  const first = target.r2 + 1
-  const begins = (tree: Node): Node =>
-    mapRefs(tree, ref => (ref.kind === 'range' && ref.ar1 && ref.r1 === first ? { ...ref, r1: target.r1 } : ref))
-  return [...formulasReading(sheet, { ...block, r1: first, r2: first })]
-    .filter(cell => cell.sheet === sheet && cell.c === c && runsFrom(cell.f!, cell.r) === first)
-    .map(({ r, f }) => {
-      const by = holdsRow(block, r) ? dr : 0
-      return { r: r + by, c, tree: shiftAst(begins(f!), by, 0) }
+/**
+ * What the records of a column add up once some have come right above the first one, or below the last one: it begins or
+ * ends with these.
+ */
+function withOutermost({ sheet, block, target, dr }: BlockMove, c: number, { row, isFirst }: FixedEnd): Written[] {
+  const reach = (tree: Node): Node =>
+    mapRefs(tree, ref => {
+      if (ref.kind !== 'range' || !(isFirst ? ref.ar1 && ref.r1 === row : ref.ar2 && ref.r2 === row)) return ref
+      return isFirst ? { ...ref, r1: target.r1 } : { ...ref, r2: target.r2 }
     })
+  const isReader = (cell: Cell): boolean => {
+    const end = cell.sheet === sheet && cell.c === c ? fixedEnd(cell.f!, cell.r) : null
+    return end?.row === row && end.isFirst === isFirst
+  }
+  return [...formulasReading(sheet, { ...block, r1: row, r2: row })].filter(isReader).map(({ r, f }) => {
+    const by = holdsRow(block, r) ? dr : 0
+    return { r: r + by, c, tree: shiftAst(reach(f!), by, 0) }
+  })
 }
 
 /** What formulas read in a list without a frame when some of its rows go into blank ones. */
@@ -195,11 +212,15 @@ function inNewOrder(movement: BlockMove): Written[] {
   const running = formulas.flatMap(({ r, c, f }) => {
     const isLike = (row: number): boolean => isRepeated(sheet, { r, tree: f! }, row, c)
     const isShared = [r - 1, r + 1].some(isLike) && [target.r1 - 1, target.r2 + 1].some(isLike)
-    const from = isShared ? runsFrom(f!, r) : null
-    if (from === null) return []
-    if (from <= Math.min(r1, target.r1)) return [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }]
-    const isFirst = areApart && r === r1 && from === target.r2 + 1 && beginsWith(sheet, from, c)
-    return isFirst ? begunAnew(movement, c) : []
+    const end = isShared ? fixedEnd(f!, r) : null
+    if (!end) return []
+    const { row, isFirst } = end
+    if (isFirst ? row <= Math.min(r1, target.r1) : row >= Math.max(r2, target.r2)) {
+      return [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }]
+    }
+    const isBeside = isFirst ? row === target.r2 + 1 : row === target.r1 - 1
+    const isOutermost = isBeside && (isFirst ? beginsWith(sheet, row, c) : endsWith(sheet, row, c))
+    return areApart && r === r1 && isOutermost ? withOutermost(movement, c, end) : []
   })
   const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => chained(movement, c)) : []
   // Half a record in the new order would be worse than none.
