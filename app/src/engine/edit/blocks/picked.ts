@@ -1,19 +1,21 @@
 // Copying and moving only some rows and columns of a rectangle: those that show, or that were marked. They are
 // closed up on the way, as if nothing had stood between them.
 import { KEY, numbersFrom } from '../../core/index.ts'
-import { contains, rectAround } from '../../core/rects.ts'
+import { contains, overlaps, rectAround } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
 import { inOrder, mapAst, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import type { CopiedRules } from '../../rules/copying.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import { tableAt } from '../../tables/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
-import { subtotalCellsIn } from '../../workbook/indexing.ts'
+import { rectsRead, subtotalCellsIn } from '../../workbook/indexing.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { inPlainReferences } from '../../workbook/table-operations.ts'
+import { isTotalRow } from '../lists/totals.ts'
 import type { Contents } from './contents.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
@@ -226,10 +228,33 @@ interface Run {
 }
 
 /**
- * Some rows of a rectangle without the total rows of tables that keep other records of it: those go on adding up there.
+ * The total rows among some rows of a rectangle that add up others there, too, which a filter hides; with the rows that
+ * calculate from these totals.
  */
-function withoutTotals({ tables }: Sheet, { r1, r2 }: Rect, rows: readonly number[]): readonly number[] {
-  const totals = tables
+function totalsOfOthers(sheet: Sheet, rect: Rect, rows: readonly number[]): ReadonlySet<number> {
+  const found = new Set<number>()
+  const going = new Set(rows)
+  const stays = (r: number): boolean => sheet.isRowFiltered(r) && !going.has(r - rect.r1)
+  const addsUpOthers = ({ r1, r2 }: Rect): boolean =>
+    numbersFrom(Math.max(r1, rect.r1), Math.min(r2, rect.r2)).some(stays)
+  for (const row of rows) {
+    const r = rect.r1 + row
+    const isTotal = isTotalRow(sheet, r, rect)
+    if (!isTotal && found.size === 0) continue
+    const read = cellsIn(sheet, { ...rect, r1: r, r2: r }).flatMap(rectsRead)
+    const here = read.filter(area => area.sheet === sheet && overlaps(area, rect))
+    const isOfTotal = here.some(area => area.r1 === area.r2 && found.has(area.r1 - rect.r1))
+    if (isOfTotal || (isTotal && here.some(addsUpOthers))) found.add(row)
+  }
+  return found
+}
+
+/**
+ * Some rows of a rectangle without the totals of lists that keep other records of it: those go on adding up there.
+ */
+function withoutTotals(sheet: Sheet, rect: Rect, rows: readonly number[]): readonly number[] {
+  const { r1, r2 } = rect
+  const totals = sheet.tables
     .filter(table => table.totals && table.r2 <= r2 && rows.includes(table.r2 - r1))
     .filter(table => {
       const first = Math.max(0, table.r1 + 1 - r1)
@@ -238,7 +263,8 @@ function withoutTotals({ tables }: Sheet, { r1, r2 }: Rect, rows: readonly numbe
       return going > 0 && going <= last - first
     })
     .map(table => table.r2 - r1)
-  return totals.length > 0 ? rows.filter(row => !totals.includes(row)) : rows
+  const others = totalsOfOthers(sheet, rect, rows)
+  return rows.filter(row => !totals.includes(row) && !others.has(row))
 }
 
 /**

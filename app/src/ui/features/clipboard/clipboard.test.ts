@@ -817,6 +817,27 @@ test('the total of a filtered table stays with the records that stay', async () 
   }
 })
 
+test('the totals of a plain list stay with the records that a filter hides, and so does a tax on them', async () => {
+  const records = ['a|2|=B2', 'b|4|=C2+B3', 'a|1|=C3+B4', 'b|9|=C4+B5']
+  for (const total of ['=SUM(B2:B5)', '=SUBTOTAL(9,B2:B5)']) {
+    const app = appWithRows('Who|Sum|Balance', ...records, `Net|${total}`, 'Tax|=B6*25%', 'Due|=B6+B7')
+    app.setSelection(rect('A1:C5'))
+    app.toggleFilter()
+    app.selectCell(1, 0)
+    app.filterBySelected()
+    app.setSelection(rect('A1:C8'))
+    await app.copy(true)
+    const [home, other] = [app.sheet, app.wb.addSheet()]
+    app.activateSheet(other)
+    await app.paste()
+    assert.deepEqual(inputsOf(app, 'A1:A5'), ['Who', 'a', 'a', '', ''])
+    app.activateSheet(home)
+    assert.deepEqual(inputsOf(app, 'B6:B8'), [total, '=B6*25%', '=B6+B7'])
+    app.clearAllFilters()
+    assert.equal(home.getValue(7, 1), 16.25)
+  }
+})
+
 test('what is pasted while the chosen cell is hidden goes over the next record only if the user agrees', async () => {
   for (const agrees of [false, true]) {
     const { app } = listWith('filtered', [2, 4])
