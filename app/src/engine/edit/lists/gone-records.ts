@@ -37,7 +37,7 @@ import {
   sharedFormula,
   writeFormula,
 } from './shared-formulas.ts'
-import { isSingle, isSum, readsOnlyOwn, sumsUpOne } from './totals.ts'
+import { isSingle, isSum, readsOnlyOwn } from './totals.ts'
 
 /** The records of a list. */
 interface Records extends Pick<ListRows, 'first' | 'last'>, Columns {
@@ -151,11 +151,11 @@ function asOpening(sheet: Sheet, { r, tree }: Known, near: number, far: number, 
 }
 
 /**
- * Whether a cell is the total of a chapter whose only record, in some row, has a typed amount, as =B4 is. Once that is
- * gone it isn't the total of the chapter before.
+ * Whether a cell is the total of a chapter with a single record, as =B4 and =SUBTOTAL(9,B4:B4) are. Once that is gone it
+ * isn't the total of the chapter before.
  */
-const repeatsAmount = (sheet: Sheet, cell: Cell, row: number): boolean =>
-  isSum(cell.f!) && readsOnlyOwn(cell) && isSingle(cell) && typeof sheet.getCell(row, cell.c)?.value === 'number'
+const isTotalOfOne = (cell: Cell | undefined): boolean =>
+  !!cell?.f && isSum(cell.f) && readsOnlyOwn(cell) && isSingle(cell)
 
 /**
  * The number of a record that repeats the one before it, such as a price, when that was typed anew in the rows that go:
@@ -183,9 +183,24 @@ function asRepeated(
 function goesOnFromOther(sheet: Sheet, own: Known, other: number, c: number, records: Records): boolean {
   const { first, last, c1, c2, mayBeModel } = records
   const end = isTotalRow(sheet, last, records) ? last - 1 : last
-  if (Math.min(own.r, other) !== first || Math.max(own.r, other) !== end) return false
-  if (end > first + 1 && sheet.filled().span({ r1: first + 1, c1, r2: end - 1, c2 })) return false
+  if (sheet.filled().span({ r1: first + 1, c1, r2: end - 1, c2 })) return false
   return !mayBeModel || isPlace(sheet, { ...own, c }, { r1: first, r2: end }) || goesOnSurely(sheet, own, other, c)
+}
+
+/** The first of some rows from which a formula goes on, past blank ones; null when it reads another record, or none. */
+function rowBeside(
+  sheet: Sheet,
+  tree: Node,
+  [near, far]: readonly [number, number],
+  { c1, c2 }: Columns,
+): number | null {
+  const isBlank = (r: number): boolean => sheet.filled().columnsIn({ r1: r, c1, r2: r, c2 }).length === 0
+  let r = near
+  while (!goesOnFrom(tree, r)) {
+    if (r === far || !isBlank(r)) return null
+    r += Math.sign(far - near)
+  }
+  return r
 }
 
 /** The same for one beside the rows from `r1` to `r2` that go: `by` says whether it stands below them (1) or above (-1). */
@@ -197,26 +212,15 @@ function without(
   records: Records,
   by: 1 | -1,
 ): Change {
-  const { first, last, c1, c2, mayBeModel } = records
+  const { first, last, mayBeModel } = records
   const { tree } = own
-  let [near, far] = by > 0 ? [r2, r1] : [r1, r2]
-  const isBlank = (r: number): boolean => sheet.filled().columnsIn({ r1: r, c1, r2: r, c2 }).length === 0
-  while (!goesOnFrom(tree, near)) {
-    if (near === far || !isBlank(near)) return undefined
-    near -= by
-  }
+  const far = by > 0 ? r1 : r2
+  const near = rowBeside(sheet, tree, by > 0 ? [r2, r1] : [r1, r2], records)
   const list = { at: r1, count: 0, first, last }
-  const cell = sheet.getCell(own.r, c)
-  const isTotal = cell !== undefined && (sumsUpOne(cell) || repeatsAmount(sheet, cell, near))
-  if (isTotal || !goOnInOrder(sheet, list, c, by)) return undefined
+  if (near === null || isTotalOfOne(sheet.getCell(own.r, c)) || !goOnInOrder(sheet, list, c, by)) return undefined
   // Blank rows may part it from the others.
   const beside = { ...own, tree: goingOnFrom(tree, near, own.r - by) }
-  const isLikeNext = (): boolean => {
-    const shared = sharedFormula(sheet, { ...list, at: own.r }, c)
-    return shared !== null && isAlike(shared, beside)
-  }
-  const isKnown = (): boolean => goesOnFromOther(sheet, own, near, c, records) || isLikeNext()
-  const known = sharedFormula(sheet, list, c) ?? (isKnown() ? beside : null)
+  const known = sharedFormula(sheet, list, c) ?? (goesOnFromOther(sheet, own, near, c, records) ? beside : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
   const isBalance = (): boolean => addsToOther(own, near, c) || opensWithClosing(sheet, own, near, c)
