@@ -5,10 +5,8 @@ import { holdsCell, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
-import type { Cell } from '../../workbook/cell.ts'
 import { Growth } from '../../workbook/growing.ts'
-import { rectsRead } from '../../workbook/indexing.ts'
-import { readersOf } from '../../workbook/readers.ts'
+import { formulasReading, rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -94,18 +92,14 @@ const isWorkedOut = (readers: ListReaders, row: Rect): boolean => {
   return found?.end === null && cellsIn(found.sheet, found.records).some(cell => cell.isFormula && !repeats(cell, -1))
 }
 
-/** Whether a total adds up an amount of a row by itself, as that of an offer does with the freight below its chapters. */
-function countsAlone(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
-  const isTotalOf = (total: Cell, c: number): boolean =>
-    total.sheet === sheet &&
-    total.c === c &&
-    total.r > r &&
-    isTotalRow(sheet, total.r, columns) &&
-    rectsRead(total).some(({ r1, r2 }) => r1 === r && r2 === r)
-  return cellsIn(sheet, { ...columns, r1: r, r2: r }).some(({ c }) =>
-    readersOf(sheet, r, c).some(total => isTotalOf(total, c)),
+/** Whether a total reads an amount of a row by itself, as that of an offer does with the freight below its chapters. */
+const countsAlone = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
+  [...formulasReading(sheet, { ...columns, r1: r, r2: r })].some(
+    total =>
+      total.sheet === sheet &&
+      isTotalRow(sheet, total.r, columns) &&
+      rectsRead(total).some(({ r1, r2 }) => r1 === r && r2 === r),
   )
-}
 
 /**
  * A record that was just written at the end of a list, with those above it that its readers have left out since before:
