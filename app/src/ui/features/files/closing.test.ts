@@ -179,6 +179,22 @@ test('a recovery copy has the macro project with its forms, as the file had it',
   assert.equal(JSON.parse(copies.get(app.recoverId)!.text).vba.rawB64, raw.toBase64())
 })
 
+test('recovered work is saved in the format of its file unless its user chooses another', async () => {
+  const { app, picks } = fakeHost()
+  type(app, 'work')
+  picks.push('/d/Plan.xlsx')
+  await app.save()
+  await app.keepCopy()
+  await app.restoreCopy(app.recoverId, null, 'Plan.xlsx (Recovered)')
+  let suggested: string | undefined
+  app.api.saveDialog = async ({ defaultPath } = {}) => {
+    suggested = defaultPath
+    return null
+  }
+  await app.save()
+  assert.equal(suggested, 'Plan.xlsx')
+})
+
 test('recovered work opens the files that its links name, though it has no place of its own yet', async () => {
   const { app, picks } = fakeHost()
   type(app, 'work')

@@ -14,7 +14,7 @@ import { notesOf, type OpenEdit } from './load-notes.ts'
 import { keepLinks } from './moved-links.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
-import { askBeforeClosing } from './save.ts'
+import { askBeforeClosing, ownFormat } from './save.ts'
 
 const MINUTE = 60_000
 /**
@@ -244,8 +244,10 @@ const operations = {
     }
     // What is left of a damaged copy must not replace the file.
     const place = wb.isDamaged ? null : path || null
-    keepLinks(wb, notesOf(wb).filePath ?? null, place)
+    const { filePath = null } = notesOf(wb)
+    keepLinks(wb, filePath, place)
     await this.loadWorkbook(wb, place, shown)
+    if (place === null) this.saveAsExt = ownFormat(filePath)
     if (path) this.fileTime = notesOf(wb).fileTime ?? (await timeSeen(this, path, copy.saved))
     this.recoverId = id
     takeCopy(id)

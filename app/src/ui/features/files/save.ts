@@ -223,8 +223,8 @@ async function writeDocument(app: App, path: string, request: Writing): Promise<
   return false
 }
 
-/** What a workbook is kept in: people who share a package want its copies to be packages, too. */
-const ownFormat = ({ filePath }: App): string => KEEPS_ALL.exec(filePath ?? '')?.[0] ?? '.quinta'
+/** What the workbook of a file is kept in: people who share a package want its copies to be packages, too. */
+export const ownFormat = (path: string | null): string => KEEPS_ALL.exec(path ?? '')?.[0] ?? '.quinta'
 
 /** Asks what becomes of unsaved work before its window closes. What its file can't hold is named. */
 export async function askBeforeClosing(
@@ -250,7 +250,7 @@ export async function askBeforeClosing(
 
 /** Asks where to write; null when the user gives up. */
 async function askForPath(app: App, extension?: string, name?: string): Promise<string | null> {
-  const suggested = (name ?? withoutExtension(app.fileName)) + (extension ?? app.saveAsExt ?? ownFormat(app))
+  const suggested = (name ?? withoutExtension(app.fileName)) + (extension ?? app.saveAsExt ?? ownFormat(app.filePath))
   app.asksForName = true
   try {
     const path = await app.api.saveDialog({ defaultPath: suggested, filters: saveFilters() })
