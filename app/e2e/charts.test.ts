@@ -163,7 +163,10 @@ test('the corner of its data gives a chart more cells and fills none; a selected
 
 test('the mouse is told what a point shows, and a click selects the part that Delete means', async () => {
   const page = await openWithSales()
-  await page.evaluate(() => app.insertChart('column', 'clustered'))
+  await page.evaluate(() => {
+    app.setSelection({ r1: 0, c1: 0, r2: 3, c2: 2 })
+    app.insertChart('column', 'clustered')
+  })
   // Within the tall first column of the last month.
   const [x, y] = await pointOn(page, 0.79, 0.7)
   await page.mouse.move(x, y)
@@ -200,7 +203,7 @@ test('the mouse is told what a point shows, and a click selects the part that De
   assert.equal(await page.evaluate(() => app.chartPart?.kind), 'legend')
   await page.keyboard.press('Delete')
   assert.equal((await chartsOf(page))[0]!.legend, 'none')
-  // The menu of cells is about them, although they were selected already and the chart is, too.
+  // The menu of cells is about the one under the mouse, although all of the chart's were selected before it.
   const cell = await page.evaluate(() => {
     const { x, y, width, height } = app.grid.placeOnPage(0, 0)
     return { x: x + width / 2, y: y + height / 2 }
@@ -208,6 +211,7 @@ test('the mouse is told what a point shows, and a click selects the part that De
   await page.mouse.click(cell.x, cell.y, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Cut' }).click()
   assert.equal((await chartsOf(page)).length, 1)
+  assert.deepEqual(await page.evaluate(() => app.sel.ranges), [{ r1: 0, c1: 0, r2: 0, c2: 0 }])
 })
 
 test('a series gets a trend line from its menu, which goes on as far as the dialog says', async () => {

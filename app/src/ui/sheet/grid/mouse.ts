@@ -1,6 +1,7 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus } from '../../widgets/index.ts'
@@ -279,13 +280,13 @@ const operations = {
     const p = this.pos(event)
     if (app.objContext(p, event)) return
     app.editor.commit()
-    // Also where the cells were selected already: the menu is about them, no longer about a chart.
+    // Beside a selected chart no cells show as selected: the menu is about those under the mouse, no longer about it.
+    const ranges = app.hasSelectedDrawing() ? [] : app.sel.ranges
     app.selectDrawings([])
     const hit = this.hit(p.x, p.y)
-    const { ranges } = app.sel
     // Menus are about what is selected; protection may keep the cells under the mouse from that.
     if (hit.area === 'cell') {
-      if (!app.inSelection(hit.r, hit.c)) app.selectCell(hit.r, hit.c)
+      if (!ranges.some(range => holdsCell(range, hit.r, hit.c))) app.selectCell(hit.r, hit.c)
       if (app.inSelection(hit.r, hit.c)) app.showCellMenu(event.clientX, event.clientY)
     } else if (hit.area === 'colHeader') {
       const isCovered = ranges.some(g => hit.c >= g.c1 && hit.c <= g.c2 && g.r1 === 0 && g.r2 >= MAX_ROWS - 1)
