@@ -89,7 +89,7 @@ const operations = {
   refreshUI(this: App): void {
     if (!this.grid) return
     this.leaveHiddenSheet()
-    noteSheet(this.sheet)
+    noteSheet(this.sheet, this.wb.sheets)
     this.applyThemeToUI()
     this.renderWatch()
     if (!this.capturing) this.renderSelPane()

@@ -18,7 +18,11 @@ import { messageBars } from '../widgets/message-bars.ts'
 import { type NoticeAction, notices } from '../widgets/notices.ts'
 
 installAll(App)
-Object.assign(notices, { show: () => null, uncover() {} })
+Object.assign(notices, {
+  show: () => null,
+  reword: (notice: object, text: string) => Object.assign(notice, { text }),
+  uncover() {},
+})
 Object.assign(messageBars, { show() {}, hide() {} })
 covering.show = () => ({ say: nothing, fill: nothing, painted: async () => {}, close: nothing })
 

@@ -20,3 +20,30 @@ test('who was away reads what was said meanwhile', async () => {
   await page.clock.runFor(6000)
   assert.equal(await notices(), 0)
 })
+
+test('a notice goes with its sheet, and its button does nothing once it is untrue', async () => {
+  const page = await openPage()
+  const notices = (): Promise<number> => page.locator('.toast').count()
+  const steps = await page.evaluate(() => {
+    const { sheet } = app
+    sheet.hiddenCols.add(6)
+    app.unhideCols()
+    sheet.hiddenCols.clear()
+    document.querySelector<HTMLElement>('.toast button')!.click()
+    return app.undo.undos.length
+  })
+  assert.deepEqual([steps, await notices()], [0, 0])
+
+  await page.evaluate(() => {
+    const { sheet } = app
+    app.activateSheet(app.wb.addSheet('Results'))
+    app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, '2-1')
+    app.activateSheet(sheet)
+  })
+  assert.equal(await page.getByText('On "Results": "2-1" was taken as a date').count(), 1)
+  await page.evaluate(() => {
+    app.wb.deleteSheet(app.wb.getSheet('Results')!)
+    app.refreshUI()
+  })
+  assert.equal(await notices(), 0)
+})

@@ -63,7 +63,7 @@ export const notices = {
   show(text: string, ms: number, action?: NoticeAction, about?: About): HTMLElement | null {
     const act = (): void => {
       notice.remove()
-      action?.run()
+      if (stillSays(notice) !== null) action?.run()
     }
     const button = action && el('button', { type: 'button', onClick: act }, action.label)
     const notice = el('div', { class: 'toast', role: 'status' }, el('span', null, text), button)
@@ -75,6 +75,11 @@ export const notices = {
     all.append(notice)
     removeAfter(notice, ms)
     return notice
+  },
+  /** Has a notice say something else. */
+  reword(notice: HTMLElement, text: string): void {
+    const said = notice.querySelector('span:not(.ofSheet)')!
+    if (said.textContent !== text) said.textContent = text
   },
   /** Has the notices step off a place on the page where the user works, which is only asked for when there are any. */
   uncover(placeOf: () => DOMRect): void {
@@ -90,14 +95,41 @@ export const notices = {
 /** Shows a passing notice for a time in milliseconds, with a button when it offers something. */
 export const toast = (text: string, ms = CONFIRMING, action?: NoticeAction): void => void notices.show(text, ms, action)
 
+// ---- notices that speak of the workbook ----
+
+/** What notices say of the workbook as it is now; null once that is over. */
+const standing = new Map<HTMLElement, () => string | null>()
+const stillSays = (notice: HTMLElement): string | null | undefined => standing.get(notice)?.()
+
+/**
+ * Keeps a notice true that speaks of how things are. `now` says it again after each change, whatever made that: the
+ * notice follows its words, and goes once they are null. Its button does nothing then, either.
+ */
+export function keepTrue(notice: HTMLElement | null, now: () => string | null): void {
+  if (notice) standing.set(notice, now)
+}
+export const hasStandingNotices = (): boolean => standing.size > 0
+
+/** Has these notices say what is true now; call it once a change is made and all its results are there. */
+export function refreshNotices(): void {
+  for (const notice of standing.keys()) {
+    const text = notice.isConnected ? stillSays(notice) : null
+    if (text) notices.reword(notice, text)
+    else {
+      notice.remove()
+      standing.delete(notice)
+    }
+  }
+}
+
 interface SheetName {
-  readonly uid: number
   readonly name: string
 }
 /** What a notice is about that speaks of cells. */
 interface About {
   readonly sheet: SheetName | null
-  readonly isOfChange: boolean
+  /** Whether it spoke of a change that is undone. */
+  readonly isUndone?: () => boolean
 }
 /** The sheet that shows; null without a page. */
 let front: SheetName | null = null
@@ -106,14 +138,15 @@ const ofCells = new Map<HTMLElement, About>()
 /** Has a notice begin with the name of its sheet, as long as another one shows: that has such cells, too. */
 function nameSheet(notice: HTMLElement, { sheet }: About): void {
   const named = notice.querySelector('.ofSheet')
-  if (!sheet || sheet.uid === front?.uid) named?.remove()
+  if (!sheet || sheet === front) named?.remove()
   else if (!named) notice.prepend(el('span', { class: 'ofSheet' }, `On "${sheet.name}": `))
 }
 
-/** Call it whenever another sheet may show. */
-export function noteSheet({ uid, name }: SheetName): void {
-  front = { uid, name }
+/** Call it whenever another sheet may show, with all of its workbook: what was said of one that is gone goes, too. */
+export function noteSheet(sheet: SheetName, all: readonly SheetName[]): void {
+  front = sheet
   for (const [notice, about] of ofCells) {
+    if (about.sheet && !all.includes(about.sheet)) notice.remove()
     if (notice.isConnected) nameSheet(notice, about)
     else ofCells.delete(notice)
   }
@@ -126,12 +159,14 @@ function showOfCells(text: string, ms: number, action: NoticeAction | undefined,
 }
 
 /** Says something about cells of a sheet, such as which rows a total leaves out. */
-export const toastOfCells = (
-  { uid, name }: SheetName,
-  text: string,
-  ms: number,
-  action?: NoticeAction,
-): HTMLElement | null => showOfCells(text, ms, action, { sheet: { uid, name }, isOfChange: false })
+export const toastOfCells = (sheet: SheetName, text: string, ms: number, action?: NoticeAction): HTMLElement | null =>
+  showOfCells(text, ms, action, { sheet })
+
+/** The changes that can be undone, the latest last. */
+let changes: readonly object[] = []
+export function noteChanges(all: readonly object[]): void {
+  changes = all
+}
 
 /**
  * Says something about the change that was just made to the sheet that shows. It goes when that is undone: it would be
@@ -142,11 +177,21 @@ export const toastOfChange = (
   ms: number,
   action?: NoticeAction,
   sheet: SheetName | null = front,
-): HTMLElement | null => showOfCells(text, ms, action, { sheet, isOfChange: true })
+): HTMLElement | null => {
+  const all = changes
+  const change = all.at(-1)
+  return showOfCells(text, ms, action, { sheet, isUndone: () => !change || !all.includes(change) })
+}
 
-/** Takes away what was said about changes; call it when one is undone. */
+/** Says what is wrong since the change that was just made, if `now` finds anything, for as long as it does. */
+export function tellWrong(now: () => string | null, ms: number, action?: NoticeAction): void {
+  const text = now()
+  if (text !== null) keepTrue(toastOfChange(text, ms, action), now)
+}
+
+/** Takes away what was said about changes that are undone; call it when one is. */
 export function endToastsOfChanges(): void {
-  for (const [notice, { isOfChange }] of ofCells) if (isOfChange) notice.remove()
+  for (const [notice, { isUndone }] of ofCells) if (isUndone?.()) notice.remove()
 }
 
 let hint: HTMLElement | null = null

@@ -6,7 +6,7 @@ import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { tellWrong } from '../../widgets/index.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Said when records of a table have come or gone without the entries beside it; what helps follows. */
@@ -53,12 +53,13 @@ export const columnsOf = (sheet: Sheet, { r1, c1, c2 }: Rect, hasHeaders: boolea
 
 /** Says that a list ended at a blank row, though records follow. */
 export function tellGap({ sheet }: App, list: Rect, done: string): void {
-  const gap = gapBelow(sheet, list)
-  if (gap === null) return
-  toastOfChange(
-    `Only the rows above the blank row ${gap + 1} are ${done}. Delete the blank row to have one list.`,
-    8000,
-  )
+  const parted = (): string | null => {
+    const gap = gapBelow(sheet, list)
+    return gap === null
+      ? null
+      : `Only the rows above the blank row ${gap + 1} are ${done}. Delete the blank row to have one list.`
+  }
+  tellWrong(parted, 8000)
 }
 
 // ---- lists whose subtotals go ----

@@ -5,7 +5,7 @@ import { areaOf } from '../../../engine/core/rects.ts'
 import { cellsAgainstRules } from '../../../engine/rules/validation.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { tellWrong } from '../../widgets/index.ts'
 
 /** Rules may calculate with each entry: of larger areas only the first rows are looked at. */
 const MOST_CELLS = 5000
@@ -15,9 +15,11 @@ export function tellBrokenRules(sheet: Sheet, area: Rect): void {
   if (sheet.validations.length === 0) return
   const rows = Math.max(1, Math.floor(MOST_CELLS / (area.c2 - area.c1 + 1)))
   const part = areaOf(area) > MOST_CELLS ? { ...area, r2: area.r1 + rows - 1 } : area
-  const [first, ...others] = cellsAgainstRules(sheet, part)
-  if (!first) return
-  const which = others.length === 0 ? 'holds' : `and ${others.length} more hold`
-  const text = `${addr(first.r, first.c)} ${which} what may not be typed there. Data > Data Validation > Circle Invalid Data shows them.`
-  toastOfChange(text, 12_000)
+  const broken = (): string | null => {
+    const [first, ...others] = cellsAgainstRules(sheet, part)
+    if (!first) return null
+    const which = others.length === 0 ? 'holds' : `and ${others.length} more hold`
+    return `${addr(first.r, first.c)} ${which} what may not be typed there. Data > Data Validation > Circle Invalid Data shows them.`
+  }
+  tellWrong(broken, 12_000)
 }

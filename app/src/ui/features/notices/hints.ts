@@ -26,7 +26,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { toastOfCells } from '../../widgets/index.ts'
+import { keepTrue, toastOfCells } from '../../widgets/index.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 
 /** Milliseconds that the notices stay. */
@@ -132,13 +132,15 @@ const isBeingSaid = (app: App, { of }: TypingHint): boolean =>
 
 /**
  * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back
- * whether it was said now. With the cell that it speaks of, it goes once that has another entry.
+ * whether it was said now. With the cell that it speaks of, it goes once that has another entry; what depends on other
+ * cells, too, is looked for again by `find`.
  */
-export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
+export function tellHow(app: App, hint: TypingHint | null, home?: CellAt, find?: () => TypingHint | null): boolean {
   if (!hint || isBeingSaid(app, hint) || !isFirst(app, hint.kind)) return false
   const sheet = home && app.wb.sheetByUid(home.uid)
   const notice = toastOfCells(sheet ?? app.sheet, hint.text, READING_TIME)
   if (home) noteShown(app, hint.kind, home, { notice })
+  if (find) keepTrue(notice, () => find()?.text ?? null)
   return true
 }
 
@@ -148,7 +150,8 @@ export const forgetHint = (app: App, kind: string): void => void told.get(app)?.
 /** Tells that a number was typed into a cell for texts, though a formula adds it up. */
 export function tellKeptText(app: App, home: CellAt, typed: string): void {
   const sheet = app.wb.sheetByUid(home.uid)
-  if (sheet) tellHow(app, uncountedNumber(typed.trim(), sheet, home))
+  const find = (): TypingHint | null => sheet && uncountedNumber(typed.trim(), sheet, home)
+  tellHow(app, find(), home, find)
 }
 
 /** What may surprise in a formula, the worst first. */
@@ -169,7 +172,7 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
   const text = typed.trim()
   if (value === typed) return tell(howToType(text) ?? uncountedAmount(text, sheet, home))
   if (isErr(value) && value.code === '#NAME?') return tell(howToCompute(text) ?? unknownWord(cell))
-  if (cell.isFormula) return OF_FORMULAS.some(hintFor => tell(hintFor(cell)))
+  if (cell.isFormula) return OF_FORMULAS.some(hintFor => tellHow(app, hintFor(cell), home, () => hintFor(cell)))
   if (typeof value !== 'number') return false
   const misread = wholeShare(text, value, sheet, home) ?? secondsAbove(text, sheet, home)
   return tell(smallWithComma(text) ?? pointedAmount(text) ?? misread) || offerText(app, sheet, home, text, value)
@@ -202,7 +205,7 @@ const MOST_COLUMNS = 20
 export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
   for (let c = c1; c <= Math.min(c2, c1 + MOST_COLUMNS - 1); c++) {
     const cell = sheet.getCell(r2, c)
-    if (cell?.isFormula && tellHow(app, movedList(cell), { uid: sheet.uid, r: r2, c })) return
+    if (cell?.isFormula && tellHow(app, movedList(cell), { uid: sheet.uid, r: r2, c }, () => movedList(cell))) return
   }
 }
 

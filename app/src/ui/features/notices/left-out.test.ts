@@ -2444,6 +2444,7 @@ test('a sheet that reads the values of a form lacks no record of it', t => {
 test('what is said of a record that other sheets lack goes once they have it', t => {
   const { shown, show } = keptNotices()
   t.mock.method(notices, 'show', show)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
   app.wb.addSheet('Plan')
   const [products, plan] = app.wb.sheets as [Sheet, Sheet]
@@ -2452,7 +2453,10 @@ test('what is said of a record that other sheets lack goes once they have it', t
   app.activateSheet(products)
   type(app, 'A5', 'Cake')
   type(app, 'B5', '4')
-  const isSaid = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.includes('missing on "Plan"'))
+  const isSaid = (): boolean => {
+    t.mock.timers.tick(500)
+    return shown.some(({ text, isConnected }) => isConnected && text.includes('missing on "Plan"'))
+  }
   assert.equal(isSaid(), true)
   app.activateSheet(plan)
   type(app, 'C1', 'New')

@@ -4,12 +4,13 @@
 import { typedBeside } from '../../../engine/edit/lists/entries-beside.ts'
 import { isTotalRow } from '../../../engine/edit/lists/totals.ts'
 import { namesIn, noteReadersByPlace } from '../../../engine/edit/readers/by-place.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { tellWrong } from '../../widgets/index.ts'
 
 /** What stands in a row of an area, blanks apart. */
 const valuesIn = (sheet: Sheet, r: number, { c1, c2 }: Rect): CellValue[] =>
@@ -89,9 +90,9 @@ export function noLongerMatch(sheets: readonly Sheet[], rows = 'these rows'): st
   return `Formulas on ${names} read ${rows} by their place, so they show other records now. Undo this. XLOOKUP finds records by name, wherever they stand.`
 }
 
-/** Says which rows below an area are left of a longer list that stood there; null without any. */
-function rowsLeft(sheet: Sheet, area: Rect): string | null {
-  const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
+/** Says which rows below an area, up to `end`, are left of a longer list that stood there; null without any. */
+function rowsLeft({ r2 }: Rect, end: number): string | null {
+  const [first, last] = [r2 + 2, end + 1]
   if (last < first) return null
   const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
   return `${rows} left over from the longer list that stood here. Delete what no longer counts.`
@@ -111,7 +112,16 @@ export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   const readers = noteReadersByPlace(sheet, { ...area, r1: headingRow + 1 })
   return () => {
     if (!areRecords && headingsOf(sheet, area) !== headings) return
-    const said = [entriesNow(), noLongerMatch(readers()), rowsLeft(sheet, area)].filter(text => text !== null)
-    if (said.length > 0) toastOfChange(said.join(' '), 12_000)
+    let end = Infinity
+    const [last] = cellsIn(sheet, { ...area, r1: area.r2 })
+    const wrong = (): string | null => {
+      // Other rows have come or gone above: the notice names places.
+      if (last && last.r !== area.r2) return null
+      // What is written below them later is new.
+      end = Math.min(end, lastRecord(sheet, area))
+      const said = [entriesNow(), noLongerMatch(readers()), rowsLeft(area, end)].filter(text => text !== null)
+      return said.join(' ') || null
+    }
+    tellWrong(wrong, 12_000)
   }
 }

@@ -1,37 +1,30 @@
 // Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
+import { MAX_COLS } from '../../../engine/core/index.ts'
 import { areListing, newPart, noteNewRecords, sheetsWithout } from '../../../engine/edit/readers/unlisted.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { toastOfChange } from '../../widgets/index.ts'
-import { changeFollowers } from '../../window/undo/index.ts'
+import { tellWrong } from '../../widgets/index.ts'
 
 /** The record that a window spoke of last. Who goes on with the next one knows it. */
 interface Told {
   readonly uid: number
-  readonly r: number
-  readonly others: readonly Sheet[]
-  readonly notice: HTMLElement | null
+  r: number
 }
 const toldLast = new WeakMap<Workbook, Told>()
 
-// Who has added it there need not read it again.
-changeFollowers.push({
-  end({ wb }) {
-    const last = toldLast.get(wb)
-    const sheet = last?.notice?.isConnected && !wb.indexStale ? wb.sheetByUid(last.uid) : null
-    if (last && sheet && areListing(last.others, sheet, last.r)) last.notice?.remove()
-  },
-})
+const isBlankRow = (sheet: Sheet, r: number): boolean =>
+  sheet.filled().span({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }) === null
 
 /** Says that other sheets lack some new records, unless it was just said of the one above them. */
-function tell(wb: Workbook, { uid }: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>, others: readonly Sheet[]): void {
+function tell(wb: Workbook, sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>, others: readonly Sheet[]): void {
   if (others.length === 0) return
+  const { uid } = sheet
   const last = toldLast.get(wb)
   if (last?.uid === uid && last.r === r1 - 1) {
-    toldLast.set(wb, { ...last, r: r2 })
+    last.r = r2
     return
   }
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
@@ -39,7 +32,11 @@ function tell(wb: Workbook, { uid }: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>,
     r1 === r2
       ? `The new record is missing on ${names}. Add a row for it there.`
       : `The new records are missing on ${names}. Add rows for them there.`
-  toldLast.set(wb, { uid, r: r2, others, notice: toastOfChange(text, 12_000) })
+  const told = { uid, r: r2 }
+  toldLast.set(wb, told)
+  // Who has added it there, or cleared it here, need not read it again.
+  const isMissing = (): boolean => !isBlankRow(sheet, told.r) && !areListing(others, sheet, told.r)
+  tellWrong(() => (isMissing() ? text : null), 12_000)
 }
 
 /**

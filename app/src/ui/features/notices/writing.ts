@@ -4,7 +4,7 @@ import { noteReadTogether } from '../../../engine/edit/readers/moved-columns.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { tellWrong } from '../../widgets/index.ts'
 import { tellBrokenRules } from './broken-rules.ts'
 import { noteCopiedValues } from './copied-values.ts'
 import { tellFilled } from './hints.ts'
@@ -25,11 +25,9 @@ const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
   from?.sheet === sheet && from.rect.r1 === area.r1
 
 /** Says that formulas leave some columns out since these stand before those that they read with them. */
-function tellBeforeOthers({ c1, c2 }: Rect): void {
-  toastOfChange(
-    `Formulas that read these columns together don't include ${nameOfColumns(c1, c2)} any more. Click one and press F2 to change that.`,
-    12_000,
-  )
+function tellBeforeOthers(area: Rect, isBeforeOthers: (area: Rect) => boolean): void {
+  const text = `Formulas that read these columns together don't include ${nameOfColumns(area.c1, area.c2)} any more. Click one and press F2 to change that.`
+  tellWrong(() => (isBeforeOthers(area) ? text : null), 12_000)
 }
 
 /**
@@ -49,7 +47,7 @@ export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source)
     tellBrokenRules(sheet, area)
     tellValues()
     tellOthers()
-    if (isBeforeOthers?.(area)) tellBeforeOthers(area)
+    if (isBeforeOthers) tellBeforeOthers(area, isBeforeOthers)
     if (isFill) tellFilled(app, sheet, area)
     if (!taken) {
       tellLeftOut(app, sheet, area)

@@ -42,10 +42,10 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
-import { toast, toastOfChange } from '../../widgets/index.ts'
+import { keepTrue, toast, toastOfChange } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
-import { tellSummedTexts } from '../notices/index.ts'
+import { noteUnmended, tellSummedTexts } from '../notices/index.ts'
 import { formulasThat } from '../rows-columns/lines.ts'
 import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
@@ -194,18 +194,9 @@ const unseenIn = (app: App): Unseen => {
   return new Map(known.map(pivot => [pivot.pv.id, unseenOf(pivot)]))
 }
 
-/** What each window said of changed pivot tables, and whether it is still so. */
-const toldOfChanges = new WeakMap<App, readonly { notice: HTMLElement; isTrue: () => boolean }[]>()
-
-/** Says something of a changed pivot table, until another change of one has it no longer be so. */
-function tellWhile(app: App, text: string, isTrue: () => boolean): void {
-  const notice = toastOfChange(text, 8000, undefined, null)
-  if (notice) toldOfChanges.set(app, [...(toldOfChanges.get(app) ?? []), { notice, isTrue }])
-}
-function endUntrue(app: App): void {
-  const told = (toldOfChanges.get(app) ?? []).filter(({ notice }) => notice.isConnected)
-  for (const { notice, isTrue } of told) if (!isTrue()) notice.remove()
-  toldOfChanges.set(app, told)
+/** Says something of a changed pivot table for as long as it is so. */
+function tellWhile(text: string, isTrue: () => boolean): void {
+  keepTrue(toastOfChange(text, 8000, undefined, null), () => (isTrue() ? text : null))
 }
 
 /**
@@ -217,19 +208,15 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
     app,
     laidOut.flatMap(pivot => summedColumns(app.wb, pivot)),
   )
-  endUntrue(app)
-  const inVain = (id: string): string | null => {
+  const saysStill = (id: string, text: string): boolean => {
     const now = app.findPivot(id)
-    return now && readInVain(now.sheet, now.pv)
+    return now !== null && unseenOf(now).includes(text)
   }
   for (const pivot of app.allPivots()) {
     const { id, name } = pivot.pv
     const known = before.get(id)
     const news = known ? unseenOf(pivot).filter(text => !known.includes(text)) : []
-    for (const text of news) {
-      const isInVain = text === inVain(id)
-      tellWhile(app, `${name}: ${text}`, () => !isInVain || text === inVain(id))
-    }
+    for (const text of news) tellWhile(`${name}: ${text}`, () => saysStill(id, text))
   }
 }
 
@@ -237,7 +224,8 @@ function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
 function tellMisled(app: App, misled: readonly Cell[]): void {
   const which = formulasThat('read', misled, app.sheet)
   const text = `${which} another column of a PivotTable than before. Change the column there, or undo this.`
-  if (which !== null) tellWhile(app, text, () => misled.some(isMisled))
+  const unmended = noteUnmended(misled)
+  if (which !== null) tellWhile(text, () => unmended().some(isMisled))
 }
 
 const operations = {

@@ -12,7 +12,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { wrap } from '../../compose.ts'
-import { notices } from '../../widgets/index.ts'
+import { keepTrue, notices } from '../../widgets/index.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 
 /** Milliseconds: long enough to go to the button. */
@@ -79,6 +79,17 @@ function tellFirstOld(app: App, changed: readonly PivotOnSheet[]): void {
   const text = `${name} shows older figures: its data has changed since.`
   const notice = notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
   shown.set(app, { id, others: changed.slice(at + 1).map(({ pv }) => pv.id), notice })
+  const stampsNow = (pivot: Pivot): string =>
+    sourcesOf(app.wb, pivot)
+      .map(({ stamp }) => stamp)
+      .join()
+  let stamps = stampsNow(changed[at]!.pv)
+  keepTrue(notice, () => {
+    const now = findPivot(app.wb, id)
+    if (!now || stampsNow(now.pv) === stamps) return now && text
+    stamps = stampsNow(now.pv)
+    return isOutOfDate(now) ? text : null
+  })
 }
 
 /** Takes the notice away when the pivot table that it names was laid out again, and tells of the next old one. */

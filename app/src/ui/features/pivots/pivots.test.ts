@@ -635,13 +635,17 @@ test('amounts that are texts or errors, which a total leaves out, are told once,
 test('what is said of formulas that read a pivot table goes once they read the same as before', t => {
   const { shown, show } = keptNotices()
   t.mock.method(notices, 'show', show)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Who|Year|Sum', 'Tom|2025|1', 'Eva|2026|2')
   const fields = { rows: ['Who'], vals: [{ f: 'Sum' }], layout: 'tabular' as const }
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!, null, { fields })!
   const { sheet, wb } = app
   wb.setInput(sheet, 0, 5, '=VLOOKUP("Eva",A:B,2,FALSE)')
   wb.setInput(sheet, 0, 6, '=B4')
-  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  const said = (): string[] => {
+    t.mock.timers.tick(500)
+    return shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  }
   app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Who', 'Year']))
   assert.match(said().join(), /another column/)
   app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Year']))

@@ -4,7 +4,7 @@
 import { type Query, type QuerySource, queryUses } from '../../../engine/data/query/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
-import { toast } from '../../widgets/index.ts'
+import { keepTrue, notices } from '../../widgets/index.ts'
 import { fileNameOf, folderOf, placeFrom } from '../files/paths.ts'
 
 /** The queries of a list and all those that they use. */
@@ -82,6 +82,8 @@ export async function tellOtherEditions(app: App, refreshed: readonly Query[]): 
       await (query && (await app.openQueryEditor(query)))?.editSource()
     }
     const text = `"${name}" has read ${path}. The folder of this workbook has ${other}, too. To read that one, change the source of the query.`
-    toast(text, 30_000, { label: 'Change source', run: () => void change() })
+    const notice = notices.show(text, 30_000, { label: 'Change source', run: () => void change() })
+    const isRead = (): boolean => wb.queries.some(query => query.id === id && pathOf(query.source) === path)
+    keepTrue(notice, () => (isRead() ? text : null))
   }
 }

@@ -8,8 +8,9 @@ import type { Cell } from '../../../engine/workbook/cell.ts'
 import { partsElsewhere } from '../../../engine/workbook/known-sources.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { keepTrue, type NoticeAction, toastOfChange } from '../../widgets/index.ts'
 import { type ChangeFollower, changeFollowers } from '../../window/undo/index.ts'
+import { noteUnmended } from '../notices/index.ts'
 
 const SHOWN = 15_000
 
@@ -51,18 +52,24 @@ export function endWaitingNotices(): void {
   waiting.clear()
 }
 
+/** Says something of some formulas until all of them are replaced. */
+function tellOf(app: App, cells: readonly Cell[], why: string, action?: NoticeAction): HTMLElement | null {
+  const which = beginning(app, cells)
+  if (which === null) return null
+  const text = `${which}: ${why}`
+  const notice = toastOfChange(text, SHOWN, action)
+  const unmended = noteUnmended(cells)
+  keepTrue(notice, () => (unmended().length > 0 ? text : null))
+  return notice
+}
+
+const UNREAD = 'not all that is needed from another workbook is known here. Update Values in Edit Links reads it again.'
+
 function tell(app: App, cells: readonly Cell[]): void {
-  const linked = beginning(app, cells.filter(isLinked))
-  if (linked) {
-    const text = `${linked}: not all that is needed from another workbook is known here. Update Values in Edit Links reads it again.`
-    const notice = toastOfChange(text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
-    if (notice) waiting.add(notice)
-  }
-  const unknown = beginning(
-    app,
-    cells.filter(cell => !isLinked(cell)),
-  )
-  if (unknown) toastOfChange(`${unknown}: a function there isn't available.`, SHOWN)
+  const [linked, others] = [cells.filter(isLinked), cells.filter(cell => !isLinked(cell))]
+  const notice = tellOf(app, linked, UNREAD, { label: 'Edit Links', run: () => app.editLinks() })
+  if (notice) waiting.add(notice)
+  tellOf(app, others, "a function there isn't available.")
 }
 
 /** Calls something as soon as no formula waits for its result. */

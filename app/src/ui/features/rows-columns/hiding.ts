@@ -2,7 +2,7 @@
 import { MAX_ROWS } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { toast } from '../../widgets/index.ts'
+import { keepTrue, type NoticeAction, notices, toast } from '../../widgets/index.ts'
 import { settingOf } from '../../window/undo/index.ts'
 
 /** Milliseconds: long enough to read a notice and to go to its button. */
@@ -11,14 +11,19 @@ const SHOWN = 10_000
 /** Says where the hidden rows or columns are when none were found at the selection, and offers to show all. */
 function tellHidden(app: App, lines: 'rows' | 'columns', count: number, showAll: () => void): void {
   const { sheet } = app
+  const tellWhile = (isTrue: () => boolean, text: string, action?: NoticeAction): void =>
+    keepTrue(notices.show(text, SHOWN, action), () => (isTrue() ? text : null))
   if (count > 0) {
     const run = (): void => {
       if (app.sheet === sheet) showAll()
       app.grid.canvas.focus()
     }
-    toast(`No ${lines} are hidden here, but ${count} elsewhere on this sheet.`, SHOWN, { label: 'Show all', run })
+    const text = `No ${lines} are hidden here, but ${count} elsewhere on this sheet.`
+    const countNow = (): number => (lines === 'rows' ? sheet.hiddenRows : sheet.hiddenCols).size
+    tellWhile(() => countNow() === count, text, { label: 'Show all', run })
   } else if (lines === 'rows' && sheet.filteredRows.size > 0) {
-    toast('A filter hides these rows. To see them all, click Clear on the Data tab.', SHOWN)
+    const text = 'A filter hides these rows. To see them all, click Clear on the Data tab.'
+    tellWhile(() => sheet.filteredRows.size > 0, text)
   } else toast(`No ${lines} are hidden on this sheet.`)
 }
 
@@ -53,7 +58,7 @@ const operations = {
     const all = [...sheet.hiddenCols]
     const here = all.filter(c => c >= first - 1 && c <= last + 1)
     if (here.length > 0) show(here)
-    else tellHidden(this, 'columns', all.length, () => show(all))
+    else tellHidden(this, 'columns', all.length, () => show([...sheet.hiddenCols]))
   },
   /** Shows the rows hidden by hand within and right beside the selection; those that a filter hides stay so. */
   unhideRows(this: App): void {

@@ -19,10 +19,10 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { toastOfChange } from '../../widgets/index.ts'
+import { tellWrong, toastOfChange } from '../../widgets/index.ts'
 import { deleting } from '../../window/hidden-cells.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { tellLeftOut } from '../notices/index.ts'
+import { noteUnmended, tellLeftOut } from '../notices/index.ts'
 
 /** Blank cells that new rows may get with the formats of their neighbours, in all. */
 const MOST_FORMATTED = 10_000_000
@@ -95,8 +95,8 @@ export function textOfNumbers(misled: readonly Cell[], sheet: Sheet, axis: Outli
  * that have moved.
  */
 export function tellOfNumbers(sheet: Sheet, from: Rect, axis: OutlineAxis = 'col'): void {
-  const text = textOfNumbers(misledByNumber(sheet, from, axis), sheet, axis)
-  if (text !== null) toastOfChange(text, 8000)
+  const unmended = noteUnmended(misledByNumber(sheet, from, axis))
+  tellWrong(() => textOfNumbers(unmended(), sheet, axis), 8000)
 }
 
 /** Says that two lists side by side have lost a row, of which one reads the other. */

@@ -24,7 +24,7 @@ import { noteShifts } from '../../../engine/workbook/structure.ts'
 import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { endToastsOfChanges } from '../../widgets/notices.ts'
+import { endToastsOfChanges, hasStandingNotices, noteChanges, refreshNotices } from '../../widgets/notices.ts'
 import { type Scope, WORKBOOK } from './scope.ts'
 
 export { cellsIn } from '../../../engine/snapshot/cells.ts'
@@ -104,6 +104,15 @@ export function followPaused(ms: number, isShown: (app: App) => boolean, look: (
   })
 }
 
+/** Milliseconds without a change after which notices are looked at: who types on doesn't wait for that. */
+const PAUSE = 300
+
+function refreshWithResults(app: App): void {
+  if (app.wb.left) void app.computeRest().then(() => refreshWithResults(app))
+  else refreshNotices()
+}
+followPaused(PAUSE, hasStandingNotices, refreshWithResults)
+
 /** The copied cells stand elsewhere: they are pasted as they were when they were copied. */
 function leaveCopied({ clip }: App): void {
   if (clip?.active) Object.assign(clip, { active: false, isApart: !clip.cut })
@@ -140,6 +149,7 @@ export class UndoStack {
   }
   /** Tells that a change has ended. Call it after one without a step. */
   settle(step: UndoStep | null = null, how: 'made' | 'undone' | 'redone' = 'made'): void {
+    noteChanges(this.undos)
     for (const { end } of changeFollowers) end(this.app, step, how)
   }
 

@@ -124,17 +124,22 @@ test('a total that counts hidden rows, too, is told once', t => {
   }
 })
 
-test('what is said of such totals goes once the last of them is mended', t => {
+test('what is said of such totals names those that are left, and goes with the filter', t => {
   const { shown, show } = keptNotices()
   t.mock.method(notices, 'show', show)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows(...LIST, '|=COUNTA(B2:B5)|=SUM(C2:C5)')
-  const said = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.startsWith('B6 and C6'))
+  const said = (): string | undefined => {
+    t.mock.timers.tick(500)
+    return shown.find(({ isConnected }) => isConnected)?.text.split(' the rows')[0]
+  }
   app.toggleFilter()
   app.setFilterCriteria(1, { values: ['Red'] })
+  assert.equal(said(), 'B6 and C6 also count')
   app.commitEdit({ uid: app.sheet.uid, r: 5, c: 1 }, '=SUBTOTAL(3,B2:B5)')
-  assert.equal(said(), true)
-  app.commitEdit({ uid: app.sheet.uid, r: 5, c: 2 }, '=SUBTOTAL(9,C2:C5)')
-  assert.equal(said(), false)
+  assert.equal(said(), 'C6 also counts')
+  app.setFilterCriteria(1, null)
+  assert.equal(said(), undefined)
 })
 
 test('no record that a filter hides stays the active one', () => {

@@ -4,6 +4,7 @@ import { addr } from '../../../../engine/core/index.ts'
 import { MOST_OF_SUBTOTAL, subtotalNumber } from '../../../../engine/core/numbered-functions.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { print } from '../../../../engine/parser/index.ts'
+import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
 import type { Node, Rect } from '../../../../engine/types.ts'
 import { rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../../engine/workbook/readers.ts'
@@ -59,19 +60,21 @@ function* wholeTotals(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Generator<CellPos
   }
 }
 
-/**
- * Says which totals below a filtered list count its hidden rows, too. It goes once the last of them has another formula:
- * who mends the first one still needs the others.
- */
-export function tellWholeTotals(app: App, sheet: Sheet, list: Rect): void {
-  const totals = [...wholeTotals(sheet, list)]
+/** Names the totals below a filtered list that count its hidden rows, too; null without any. */
+function wholeTotalsHint(sheet: Sheet, list: Rect): TypingHint | null {
+  const totals = sheet.filteredRows.hasAny(list.r1, list.r2) ? [...wholeTotals(sheet, list)] : []
   const [first] = totals
-  const last = totals.at(-1)
-  if (!first || !last) return
+  if (!first) return null
   const names = totals.slice(0, MOST_NAMED).map(({ r, c }) => addr(r, c))
   if (totals.length > MOST_NAMED) names.push(`${totals.length - MOST_NAMED} more`)
   const cells = new Intl.ListFormat('en').format(names)
   const [count, write] = totals.length > 1 ? ['count', 'write formulas like'] : ['counts', 'write']
   const text = `${cells} also ${count} the rows that are hidden. For those that show, ${write} ${first.instead}.`
-  tellHow(app, { kind: `wholeTotal ${sheet.uid} ${cells}`, text }, { uid: sheet.uid, r: last.r, c: last.c })
+  return { kind: `wholeTotal ${sheet.uid} ${cells}`, text }
+}
+
+/** Says it of a list that was just filtered. */
+export function tellWholeTotals(app: App, sheet: Sheet, list: Rect): void {
+  const find = (): TypingHint | null => wholeTotalsHint(sheet, list)
+  tellHow(app, find(), undefined, find)
 }

@@ -444,12 +444,19 @@ test('sorting tells of formulas that take the nearest entry of a list that no lo
 test('what is said of formulas that take the nearest entry goes once the list rises again', t => {
   const { shown, show } = keptNotices()
   t.mock.method(notices, 'show', show)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Km|Fee||=VLOOKUP(60,$A$2:$B$4,2)', '0|1', '50|2', '150|3')
-  const isSaid = (): boolean => shown.some(({ text, isConnected }) => isConnected && text.includes('D1 finds wrong'))
+  const isSaid = (): boolean => {
+    t.mock.timers.tick(500)
+    return shown.some(({ text, isConnected }) => isConnected && text.includes('D1 finds wrong'))
+  }
   app.selectCell(1, 0)
   app.sortQuick(-1)
   assert.equal(isSaid(), true)
   app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '5')
+  assert.equal(isSaid(), true)
+  // Who follows its advice takes the entry back first.
+  app.doUndo()
   assert.equal(isSaid(), true)
   app.sortQuick(1)
   assert.equal(isSaid(), false)
