@@ -159,17 +159,17 @@ export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace)
 }
 
 /**
- * Whether a rule also holds for cells that stay, above or below moved ones that go up or down, and beside those that go
- * to a side. It says the same of each row or column then, and goes on saying that of the moved cells.
+ * Whether a rule also holds for cells that stay, above or below ones that go up or down on their sheet, and beside those
+ * that go to a side. It says the same of each row or column then, and goes on saying that of the moved cells.
  */
-function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { sheet, to, dr, dc }: BlockMove): boolean {
+function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { dr, dc }: BlockMove): boolean {
   const staying = withoutAll(ranges, parts)
   const places = [...parts, ...parts.map(part => movedBy(part, dr, dc))]
   const stays = (isInLine: (a: Rect, b: Rect) => boolean): boolean =>
     staying.some(range => places.some(place => isInLine(range, place)))
   const isInColumn = stays((a, b) => a.c1 <= b.c2 && b.c1 <= a.c2)
   const isInRow = stays((a, b) => a.r1 <= b.r2 && b.r1 <= a.r2)
-  return sheet === to && (dr === 0 || isInColumn) && (dc === 0 || isInRow)
+  return (dr === 0 || isInColumn) && (dc === 0 || isInRow)
 }
 
 /** A reference as it reads when its cell goes along with a block, fixed or not. */
@@ -184,8 +184,7 @@ function goneAlong(ref: RefNode, { dr, dc }: BlockMove): Node {
  * goes on comparing each with the one beside it.
  */
 function comparesMoved(ref: RefNode, parts: readonly Rect[], { sheet, block }: BlockMove): boolean {
-  const { deleted, kind, r1, c1, r2, c2 } = ref
-  if (deleted || kind !== 'cell' || r1 !== r2 || c1 !== c2 || sheetOf(ref, sheet) !== sheet) return false
+  if (ref.deleted || ref.kind !== 'cell' || sheetOf(ref, sheet) !== sheet) return false
   const reach = reachOf(ref, parts)
   return overlaps(reach, block) && !contains(block, reach)
 }
