@@ -75,9 +75,8 @@ const isOfList = (sheet: Sheet, { r, c, sources }: Passing): boolean =>
 
 /** The first row from another one on that isn't inserted and blank. */
 function pastBlank(sheet: Sheet, from: number): number {
-  let r = from
-  while (sheet.insertedRows.has(r) && !sheet.filled().span({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })) r++
-  return r
+  const end = sheet.insertedRows.nextOutside(from)
+  return sheet.filled().span({ r1: from, c1: 0, r2: end - 1, c2: MAX_COLS - 1 })?.r1 ?? end
 }
 
 /**
