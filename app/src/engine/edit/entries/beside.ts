@@ -143,11 +143,9 @@ export function meantAmong(sheet: Sheet, r: number, c: number, entry: string): s
 /** Has hours that were typed below times with seconds show theirs, too: 43:20 would look like minutes there. */
 export function showSeconds(sheet: Sheet, r: number, c: number): void {
   const { numFmt } = sheet.getStyle(r, c)
+  if (numFmt !== 'h:mm' && numFmt !== '[h]:mm') return
   const above = formatAbove(sheet, r, c)
-  const isBelowSeconds = above === 'h:mm:ss' || above === '[h]:mm:ss'
-  if (isBelowSeconds && (numFmt === 'h:mm' || numFmt === '[h]:mm')) {
-    sheet.wb.setStyle(sheet, r, c, { numFmt: `${numFmt}:ss` })
-  }
+  if (above === 'h:mm:ss' || above === '[h]:mm:ss') sheet.wb.setStyle(sheet, r, c, { numFmt: `${numFmt}:ss` })
 }
 
 /** Whether an entry typed into a cell stays a text because of what stands there and around it. */
