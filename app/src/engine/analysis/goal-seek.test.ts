@@ -32,6 +32,13 @@ test('the value found is the round one, where that is as good', () => {
   }
 })
 
+test('the value found shows decimals that its cell had none of', () => {
+  const sheet = new Workbook().sheets[0]!
+  for (const [c, input] of ['5%', '=10000*(1+A1)'].entries()) sheet.wb.setInput(sheet, 0, c, input)
+  seekGoal({ sheet, r1: 0, c1: 1 }, { sheet, r1: 0, c1: 0 }, 10_525)
+  assert.deepEqual([sheet.getValue(0, 0), sheet.getStyle(0, 0).numFmt], [0.0525, '0.00%'])
+})
+
 test('a result that depends on itself is told as the sheet shows it', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

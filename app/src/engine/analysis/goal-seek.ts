@@ -1,6 +1,7 @@
 // Goal Seek: finds the value of one cell for which a formula gives a wanted result.
 import { numToText, round15 } from '../core/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
+import { writeCalculated } from '../workbook/formats-of-cells.ts'
 import { Trials } from '../workbook/trials.ts'
 
 const MOST_ROUNDS = 100
@@ -132,7 +133,7 @@ export function seekGoal(target: CellRef, changing: CellRef, goal: number): Goal
     trials.end()
   }
   if (!found) return null
-  wb.setValue(sheet, r, c, Number(numToText(round15(found.x))), { recalc: false, keepFormat: true })
+  writeCalculated(sheet, r, c, Number(numToText(round15(found.x))))
   wb.finishResults(true)
   return { ok: found.ok, value: read() }
 }

@@ -1,5 +1,6 @@
 // What a number format says about its numbers (that they are dates, hours, money or a share), and what
 // follows from it for a number that is calculated from them.
+import { rememberingValues } from '../core/index.ts'
 import { compile } from './format.ts'
 import { adjustDecimals, TEXT_FORMAT } from './offered.ts'
 
@@ -102,10 +103,10 @@ const OFTEN_WHOLE: ReadonlySet<FormatKind> = new Set(['number', 'money', 'share'
  * The format with two decimals, where it shows whole numbers, amounts or percentages, or with finer fractions: what is
  * calculated from such has them.
  */
-export function withDecimals(code: string): string {
+export const withDecimals = rememberingValues((code: string): string => {
   const isWhole = OFTEN_WHOLE.has(kindOfFormat(code)) && adjustDecimals(code, -1, null) === code
   return isWhole ? adjustDecimals(adjustDecimals(withFinerFractions(code), 1, null), 1, null) : code
-}
+})
 
 const same = (code: string): string => code
 const none = (): null => null

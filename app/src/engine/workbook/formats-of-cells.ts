@@ -1,8 +1,9 @@
 // The number formats of the numbers in some cells, as a column of a list has them: a few of them are looked at, and
 // where some show cents, all do.
 import { lowerBound } from '../core/filled-rows.ts'
+import { round15 } from '../core/index.ts'
 import { type FormatKind, finerFormat, kindOfFormat, withDecimals } from '../format/index.ts'
-import type { Rect, SheetRect } from '../types.ts'
+import type { CellValue, Rect, SheetRect } from '../types.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Formats for the columns of a result; a single one is that of all columns. Null is General. */
@@ -73,7 +74,7 @@ function mayBeNumber(sheet: Sheet, r: number, c: number): boolean {
 }
 
 /** Whether a format shows whole numbers, amounts or percentages only. */
-const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
+export const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
 /** Whether a cell shows a number with decimals. */
 function showsDecimals(sheet: Sheet, r: number, c: number): boolean {
@@ -81,8 +82,18 @@ function showsDecimals(sheet: Sheet, r: number, c: number): boolean {
   return typeof value === 'number' && value % 1 !== 0 && !hidesDecimals(formatAt(sheet, r, c) ?? PLAIN)
 }
 
-/** The format of some rows of a column, by its first numbers: a list may begin with its heading. */
+/** Formats of columns, by their rows, since the sheet last changed: many formulas may read the same ones. */
+const found = new WeakMap<Sheet, { stamp: number; formats: Map<string, string | null> }>()
+
+/** The format of some rows of a column. */
 function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string | null {
+  let known = found.get(sheet)
+  if (known?.stamp !== sheet.stamp) found.set(sheet, (known = { stamp: sheet.stamp, formats: new Map() }))
+  return known.formats.getOrInsertComputed(`${r1},${r2},${c}`, () => findFormat(sheet, r1, r2, c))
+}
+
+/** The same, by its first numbers: a list may begin with its heading. */
+function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | null {
   const filled = sheet.filled().column(c)
   const from = lowerBound(filled, r1)
   const rows = filled.slice(from, from + SAMPLE).filter(r => r <= r2 && mayBeNumber(sheet, r, c))
@@ -91,8 +102,10 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
   const format = formatOfAll(rows.map(formatOf))
   if (format === null || !hidesDecimals(format)) return format
   // The first amounts may be whole, and one far below them has cents.
-  const finer = filled.find((r, i) => i >= from + SAMPLE && r <= r2 && showsDecimals(sheet, r, c))
-  return finer === undefined ? format : formatOfAll([format, formatOf(finer)])
+  for (let i = from + SAMPLE; i < filled.length && filled[i]! <= r2; i++) {
+    if (showsDecimals(sheet, filled[i]!, c)) return formatOfAll([format, formatOf(filled[i]!)])
+  }
+  return format
 }
 
 /** Whether a number in some rows of a column has decimals. */
@@ -136,6 +149,24 @@ export function withNear(format: string | null, sheet: Sheet, r: number, c: numb
     [r + 1, r + SAMPLE],
   ] as const
   return near.reduce((own, [r1, r2]) => (r1 <= r2 ? withOthers(own, sheet, r1, r2, c) : own), format)
+}
+
+/** A cell's format for some numbers that were calculated: with the decimals that any of them has, or else as it is. */
+export function formatFor(numFmt: string | undefined, values: readonly CellValue[]): string | undefined {
+  const unit = kindOfFormat(numFmt) === 'share' ? 100 : 1
+  const hasDecimals = values.some(value => typeof value === 'number' && !Number.isInteger(round15(value * unit)))
+  return numFmt && hasDecimals ? withDecimals(numFmt) : numFmt
+}
+
+/**
+ * Writes a value that was calculated, and not typed, into a cell. It shows its decimals: 5.5 would be $6 in the place
+ * of $5. The caller recalculates.
+ */
+export function writeCalculated(sheet: Sheet, r: number, c: number, value: CellValue): void {
+  sheet.wb.setValue(sheet, r, c, value, { recalc: false })
+  const { numFmt } = sheet.getStyle(r, c)
+  const format = formatFor(numFmt, [value])
+  if (format !== numFmt) sheet.wb.setStyle(sheet, r, c, { numFmt: format! })
 }
 
 /** The one number format of the numbers in some cells; null for General, or when they differ in kind. */

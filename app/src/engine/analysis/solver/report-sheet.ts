@@ -2,6 +2,7 @@
 // beside and above them. A new sheet takes each report, so that nothing is written over.
 import { isErr } from '../../core/index.ts'
 import type { Borders, CellValue } from '../../types.ts'
+import { formatFor } from '../../workbook/formats-of-cells.ts'
 import { pageSetupOf } from '../../workbook/page-setup.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ModelCell } from './problem.ts'
@@ -94,7 +95,7 @@ export class ReportWriter {
   /** Values from column B on; a cell after a value lends its number format. */
   row(...values: (CellValue | readonly [CellValue, ModelCell])[]): this {
     for (const [i, value] of values.entries()) {
-      if (Array.isArray(value)) this.put(this.r, i + 1, value[0], formatOf(value[1]))
+      if (Array.isArray(value)) this.put(this.r, i + 1, value[0], formatFor(formatOf(value[1]), [value[0]]))
       else this.put(this.r, i + 1, value as CellValue)
     }
     return this.skip(1)

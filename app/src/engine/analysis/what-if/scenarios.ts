@@ -1,6 +1,7 @@
 // Scenarios: sets of values for some cells of a sheet, and the sheet that compares what comes of them.
-import { addr, parseInput, round15 } from '../../core/index.ts'
+import { addr, parseInput } from '../../core/index.ts'
 import type { CellValue, StylePatch } from '../../types.ts'
+import { formatFor, writeCalculated } from '../../workbook/formats-of-cells.ts'
 import type { Scenario } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { freshSheetName } from '../../workbook/sheets.ts'
@@ -21,7 +22,7 @@ export function scenarioValue(text: string): ScenarioValue {
 
 /** Puts the values of a scenario into its cells. Call it in a batch. */
 export function showScenario(sheet: Sheet, { cells }: Scenario): void {
-  for (const { r, c, v } of cells) sheet.wb.setValue(sheet, r, c, v, { recalc: false })
+  for (const { r, c, v } of cells) writeCalculated(sheet, r, c, v)
 }
 
 const samePlace =
@@ -51,12 +52,6 @@ function shownUnder(sheet: Sheet, { cells }: Scenario, asked: readonly Place[]):
   }
 }
 
-/** The format of a changing cell for the values of all scenarios: 7.5% must not show as 8%. */
-const roomyFormat = (numFmt: string | undefined, values: readonly CellValue[]): string | undefined =>
-  numFmt === '0%' && values.some(value => typeof value === 'number' && !Number.isInteger(round15(value * 100)))
-    ? '0.00%'
-    : numFmt
-
 const HEADER: StylePatch = { bold: true, fill: '#DDEBF7' }
 const LABEL_WIDTH = 130
 const VALUE_WIDTH = 110
@@ -85,15 +80,12 @@ export function addScenarioSummary(sheet: Sheet, results: readonly Place[]): She
   for (const [i, place] of asked.entries()) {
     const r = rowOf(i)
     const own = sheet.getStyle(place.r, place.c).numFmt
-    const numFmt =
-      i < changing.length
-        ? roomyFormat(
-            own,
-            columns.map(values => values[i]!),
-          )
-        : own
+    const values = columns.map(column => column[i]!)
+    // A result that is shown rounded now stays so.
+    const isRounded = i >= changing.length && formatFor(own, values.slice(0, 1)) !== own
+    const numFmt = isRounded ? own : formatFor(own, values)
     write(r, 0, addr(place.r, place.c, true, true))
-    for (const [column, values] of columns.entries()) write(r, 1 + column, values[i]!, numFmt ? { numFmt } : {})
+    for (const [column, value] of values.entries()) write(r, 1 + column, value, numFmt ? { numFmt } : {})
   }
   const note = 'Current Values shows what the cells held when the summary was made.'
   write(rowOf(asked.length) + 1, 0, note, { italic: true, color: '#7f7f7f' })

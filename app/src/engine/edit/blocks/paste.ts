@@ -8,10 +8,12 @@ import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { BinaryOp, CellValue, Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { writeCalculated } from '../../workbook/formats-of-cells.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
+import { adoptFormat } from '../../workbook/result-format.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import { linkThrough } from '../../workbook/rule-formulas.ts'
 import type { CellPos } from '../../workbook/selection.ts'
@@ -402,7 +404,7 @@ class Paster {
       const cell = sheet.getCell(r, c)
       this.changed.getOrInsertComputed(c, () => new RowSet()).add(r)
       if (cell?.f && !isKept(cell.f)) this.formulas.set(cell, from.value)
-      else wb.setValue(sheet, r, c, calculate(OPERATORS[options.op], number, from.value), WITHOUT_RECALC)
+      else writeCalculated(sheet, r, c, calculate(OPERATORS[options.op], number, from.value))
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // A spilled array is not transposed: its cells become values.
     else writeInput(sheet, r, c, this.written(from, r, c), 0, 0)
@@ -421,8 +423,10 @@ class Paster {
     // Asked for all before any of them is written.
     const staying = [...formulas].filter(([cell]) => !rectsRead(cell).some(hasChanged))
     for (const [cell, v] of staying) {
-      const tree: Node = { t: 'bin', op: sign, a: { t: 'paren', a: cell.f! }, b: { t: 'num', v } }
+      const before = cell.f!
+      const tree: Node = { t: 'bin', op: sign, a: { t: 'paren', a: before }, b: { t: 'num', v } }
       sheet.wb.setFormulaAst(sheet, cell.r, cell.c, tree, WITHOUT_RECALC)
+      adoptFormat(sheet, cell.r, cell.c, before)
     }
   }
 

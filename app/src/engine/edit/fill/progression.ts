@@ -2,9 +2,10 @@
 // selected cells or as far as a given value.
 import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
+import { writeCalculated } from '../../workbook/formats-of-cells.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { putStyle, showNumber, WITHOUT_RECALC } from '../blocks/index.ts'
+import { putStyle, showNumber } from '../blocks/index.ts'
 import { keepsFormats } from '../locked.ts'
 import { monthsAfter } from './continuation.ts'
 import { fillAround } from './write.ts'
@@ -122,7 +123,7 @@ export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: bo
       const [r, c] = rows ? [r0, places[i]!] : [places[i]!, c0]
       if (keepsFormats(sheet)) showNumber(sheet, r, c, { value, style })
       else if (style) putStyle(sheet, r, c, style)
-      sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
+      writeCalculated(sheet, r, c, value)
     }
     const first = { r1: r0, c1: c0, r2: r0, c2: c0 }
     const last = places.at(-1)!

@@ -5,20 +5,13 @@ import { numbersFrom } from '../../core/numbers.ts'
 import { holdsCell, overlaps, without } from '../../core/rects.ts'
 import { pasteRules, readRules } from '../../rules/copying.ts'
 import type { Rect, Style } from '../../types.ts'
+import { writeCalculated } from '../../workbook/formats-of-cells.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { besideIn, copiedSparklines } from '../blocks/beside.ts'
-import {
-  type Contents,
-  copiedFrom,
-  putStyle,
-  showNumber,
-  shownParts,
-  WITHOUT_RECALC,
-  writeInput,
-} from '../blocks/index.ts'
+import { type Contents, copiedFrom, putStyle, showNumber, shownParts, writeInput } from '../blocks/index.ts'
 import { totalOfColumn } from '../blocks/tables.ts'
 import { keepsForm, keepsFormats } from '../locked.ts'
 import { seriesOf } from './continuation.ts'
@@ -59,7 +52,6 @@ function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean 
  */
 export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: FillOptions = {}): void {
   const { ctrl = false, mode = 'series', unseen = sheet.filteredRows } = options
-  const { wb } = sheet
   const isCovered = coverTest(sheet, target)
   const down = source.c1 === target.c1 && source.c2 === target.c2
   const [first, last] = down ? [source.r1, source.r2] : [source.c1, source.c2]
@@ -91,7 +83,7 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       else putStyle(sheet, r, c, cell.own)
       const place = order[i % length]!
       if (next && place < 0) continue
-      if (next) wb.setValue(sheet, r, c, next(Math.floor(i / length) * count + place), WITHOUT_RECALC)
+      if (next) writeCalculated(sheet, r, c, next(Math.floor(i / length) * count + place))
       else writeInput(sheet, r, c, asTotalOf(sheet, cell, r, c), r - cell.r, c - cell.c)
     }
   }

@@ -15,7 +15,7 @@ import { areTyped } from '../blocks/own-entries.ts'
 import { tableOfColumns, tablesIn } from '../blocks/tables.ts'
 import { refilter } from '../filter/refilter.ts'
 import { goOnAmongOthers } from '../readers/strayed.ts'
-import { keepingTaken } from '../readers/taken-formats.ts'
+import { keepingTaken, showingCents } from '../readers/taken-formats.ts'
 import { isFilled } from '../room.ts'
 import { fillRecords, settleRecords } from '../tables/calculated.ts'
 import { followingOthers } from '../tables/copied-records.ts'
@@ -201,7 +201,7 @@ export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, 
     return result
   }
   const run = <T>(write: WriteRecords<T>): T => {
-    const result = keepingTaken(sheet, [area], () => store(write))
+    const result = showingCents(sheet, [area], () => keepingTaken(sheet, [area], () => store(write)))
     const table = emptied && tableAt(sheet, emptied.r1, emptied.c1)
     if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
     goOnFromNew(sheet, below)

@@ -20,6 +20,7 @@ import {
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { moveRecords } from '../../../engine/edit/lists/written-records.ts'
 import { calculateAmongOthers } from '../../../engine/edit/readers/strayed.ts'
+import { showingCents } from '../../../engine/edit/readers/taken-formats.ts'
 import { staysInTable, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -198,7 +199,7 @@ export function pasteCopy(
           isTransposed: isTransposed(mode, options),
           repeat: again,
         })
-      : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
+      : app.act('Paste', cellsOf(sheet, [area]), () => showingCents(sheet, [area], () => write(area)), again)
     if (pasted) app.setSelection(pasted)
   }
   return keepsEntries(mode) ? paste() : replacing(app, sheet, area, undefined, paste)

@@ -755,6 +755,33 @@ test('years above the columns of a table are no numbers that sums miss', t => {
   assert.deepEqual([app.sheet.getValue(0, 0), app.sheet.getValue(0, 3), show.mock.callCount()], ['2026', 12, 0])
 })
 
+test('totals of whole amounts show the cents that come later, and so do totals of these', async () => {
+  const ways: { [name: string]: (app: App) => unknown } = {
+    typed: app => type(app, 1, 0, '$6.50'),
+    pasted: app => pasteText(app, 'A2', '$6.50'),
+    'multiplied, with its total': app => copyTo(app, 'C1', 'A1:A3', 'all', { op: 'mul' }),
+  }
+  for (const [name, change] of Object.entries(ways)) {
+    const app = appWithRows('$5||1.1', '$6')
+    const { sheet } = app
+    type(app, 2, 0, '=SUM(A1:A2)')
+    type(app, 3, 0, '=A3')
+    type(app, 4, 0, '=COUNT(A1:A2)')
+    const formats = () => [2, 3, 4].map(r => sheet.getStyle(r, 0).numFmt ?? '').join('|')
+    const steps = app.undo.undos.length
+    await change(app)
+    assert.equal(formats(), '$#,##0.00|$#,##0.00|', name)
+    while (app.undo.undos.length > steps) app.doUndo()
+    assert.equal(formats(), '$#,##0|$#,##0|', name)
+    while (app.undo.redos.length > 0) app.doRedo()
+    assert.equal(formats(), '$#,##0.00|$#,##0.00|', name)
+    // Who wants no cents gets none with the next amount.
+    app.wb.setStyle(sheet, 2, 0, { numFmt: '$#,##0' })
+    type(app, 0, 0, '$5.25')
+    assert.equal(formats(), '$#,##0|$#,##0.00|', name)
+  }
+})
+
 test('totals of hours show no times once the hours are numbers', () => {
   const ways: { [name: string]: (app: App) => void } = {
     'filled down': app => {

@@ -16,7 +16,7 @@ import {
   recordsPassing,
 } from '../../../engine/edit/lists/passed-over.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { keepingTaken } from '../../../engine/edit/readers/taken-formats.ts'
+import { keepingTaken, showingCents } from '../../../engine/edit/readers/taken-formats.ts'
 import { continueFormats } from '../../../engine/edit/tables/calculated.ts'
 import { ruleToCome, type Taking, tableTaking, takeWritten } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
@@ -218,6 +218,9 @@ function meaningOf(sheet: Sheet, home: CellPos, typed: string, original: string 
   return { text: isBeside || isListed ? `'${meant}` : meant, rule, isAsIs }
 }
 
+/** What a number with decimals has. */
+const DECIMALS = /[.,]\d/
+
 /** Stores an entry as one step, and what can be calculated at once. */
 function runEntry(app: App, entry: Entry, plan: TableEditPlan | null): void {
   const { sheet, home, text, targets, options, below, takings } = entry
@@ -225,7 +228,9 @@ function runEntry(app: App, entry: Entry, plan: TableEditPlan | null): void {
   const touched = [...targets, ...areasOfPassing(below)]
   const scope = takings.length > 0 ? WORKBOOK : scopeOf(sheet, plan, home, touched)
   const areas = scope.type === 'cells' ? scope.rects : []
-  const run = (): void => app.undo.run('Typing', scope, () => keepingTaken(sheet, areas, () => store(app, entry, plan)))
+  const change = (): void => keepingTaken(sheet, areas, () => store(app, entry, plan))
+  const write = (): void => (DECIMALS.test(text) ? showingCents(sheet, areas, change) : change())
+  const run = (): void => app.undo.run('Typing', scope, write)
   const isPlain = !options.fillSelection && !options.array
   if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, home.r, home.c, run)
   else wb.soon(run)

@@ -5,6 +5,7 @@ import { beginReport, reportsFor } from '../../../../engine/analysis/solver/repo
 import type { SolverRun } from '../../../../engine/analysis/solver/run.ts'
 import { uncoloredText } from '../../../../engine/format/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
+import { formatFor, writeCalculated } from '../../../../engine/workbook/formats-of-cells.ts'
 import type { App } from '../../../app.ts'
 import { chk, group, radio, remark, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
@@ -24,7 +25,7 @@ const ONLY_WITHOUT_INTEGERS = "Sensitivity and Limits reports aren't meaningful 
 const SAVE_SCENARIO = 'Save Scenario...'
 
 const shownAs = ({ sheet, r, c }: ModelCell, value: CellValue): string =>
-  uncoloredText(value, sheet.getStyle(r, c).numFmt ?? 'General')
+  uncoloredText(value, formatFor(sheet.getStyle(r, c).numFmt, [value]) ?? 'General')
 
 interface Choice {
   keeps: boolean
@@ -80,7 +81,7 @@ function keepSolution(app: App, { problem, x }: SolverRun): void {
   const { wb } = sheet
   const rects = vars.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
   const isKept = app.act('Solver', cellsOf(sheet, rects), () => {
-    for (const [j, { r, c }] of vars.entries()) wb.setValue(sheet, r, c, x![j]!, { recalc: false, keepFormat: true })
+    for (const [j, { r, c }] of vars.entries()) writeCalculated(sheet, r, c, x![j]!)
   })
   if (isKept) wb.recalc(true)
 }
