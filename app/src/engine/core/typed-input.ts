@@ -31,7 +31,7 @@ const SIGN = '[$€£¥]|CHF'
 const AMOUNT = new RegExp(String.raw`^(\()?([+-]?)(?:(${SIGN})\s?)?([+-]?)(${DIGITS})(-?)(?:\s?(${SIGN}))?(\))?$`)
 /** A share; in parentheses it is one that was lost. */
 const PERCENT = new RegExp(String.raw`^(?:([+-]?${DIGITS})\s?%|\((${DIGITS})\s?%\))$`)
-const MIXED_FRACTION = /^([+-]?)(\d+) (\d{1,3})\/(\d{1,3})$/
+const MIXED_FRACTION = /^([+-]?)(\d+) +(\d{1,3})\/(\d{1,3})$/
 
 const plain = (digits: string): number => Number(digits.replaceAll(',', ''))
 const hasDecimals = (digits: string): boolean => /\.\d/.test(digits)

@@ -50,7 +50,7 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^\d{1,3}\/\d{1,3}$/, 'size'],
   [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
   [CHEMICAL, 'chemical'],
-  [/^\d+ \d+\/\d+$/, 'fraction'],
+  [/^\d+ +\d+\/\d+$/, 'fraction'],
   [/^\d+[eE]\d{1,3}$/, 'power'],
   [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
   [/^(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])\.[12]\d{3}$/, 'dottedDay'],
