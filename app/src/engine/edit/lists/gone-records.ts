@@ -350,8 +350,7 @@ export function takeOut(sheet: Sheet, rows: readonly number[], records: Records,
 
 /** The records that end above others of their list, where rows were inserted between them; null for none. */
 function partAbove(sheet: Sheet, { r1 }: List, c: number): List | null {
-  let r = r1 - 1
-  while (sheet.insertedRows.has(r)) r--
+  const r = sheet.insertedRows.previousOutside(r1 - 1)
   const above = r >= 0 && r < r1 - 1 ? listBesideTables(sheet, r, c) : null
   return above && above.r2 < r1 && !areOnlyHeadings(sheet, above) ? above : null
 }
