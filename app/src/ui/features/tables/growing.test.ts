@@ -1234,6 +1234,19 @@ test('whichever record goes, and however, the others go on from those that are l
   }
 })
 
+test('days that are a week after one another stay what they are when a record between them goes', () => {
+  for (const isTable of [true, false]) {
+    const app = appWithRows('Day|Hours', '2027-01-04|1', '=A2+7|2', '=A3+7|3', '=A4+7|4', '=A5+7|5')
+    for (const r of [1, 2, 3, 4, 5]) app.wb.setStyle(app.sheet, r, 0, { numFmt: 'm/d/yyyy' })
+    if (isTable) app.doCreateTable({ r1: 0, c1: 0, r2: 5, c2: 1 }, true, null)
+    const daysOf = (rows: readonly number[]): unknown[] => rows.map(r => app.sheet.getValue(r, 0))
+    const left = daysOf([1, 2, 4, 5])
+    app.selectCell(3, 0)
+    app.deleteRows()
+    assert.deepEqual(daysOf([1, 2, 3, 4]), left, isTable ? 'in a table' : 'without a table')
+  }
+})
+
 test('a balance without a table goes on when a row beside a blank one is deleted, or one that was cleared', () => {
   for (const isCleared of [true, false]) {
     const app = appWithRows('In|Balance', '1|=A2', ...[3, 4, 5, 6].map(r => `${10 ** (r - 2)}|=B${r - 1}+A${r}`))
