@@ -125,6 +125,20 @@ export function addsToOther({ r, tree }: Known, other: number, c: number): boole
 }
 
 /**
+ * The same where only two records say so, of which the other one begins their list: that one has a typed balance, or
+ * makes it of the same cells beside it. What was used between two readings of a meter has nothing to begin with.
+ */
+export function goesOnSurely(sheet: Sheet, own: Known, other: number, c: number): boolean {
+  if (!addsToOther(own, other, c)) return false
+  const opening = sheet.getCell(other, c)
+  const readsBalance = columnsRead(own.tree, other).join() === String(c)
+  if (!opening?.hasInput) return !readsBalance
+  if (!readsBalance) return false
+  const beside = columnsRead(own.tree, own.r).join()
+  return opening.f ? columnsRead(opening.f, other).join() === beside : typeof opening.value === 'number'
+}
+
+/**
  * Whether a record in some column shows what another one closes with, and closes with its own amounts added to that: a
  * balance over two columns.
  */
@@ -132,20 +146,6 @@ export function opensWithClosing(sheet: Sheet, { r, tree }: Known, other: number
   const closing = tree.t === 'ref' && rowRead(tree) === other ? sheet.getCell(r, tree.c1)?.f : null
   const read = closing ? columnsRead(closing, r) : []
   return read.length > 1 && read.includes(c) && !takesShare(closing!, r)
-}
-
-/**
- * Whether a record surely goes on from another one that begins their list. A balance reads the same cells beside it as
- * that one does, or that has a typed amount; what was used between two readings of a meter has nothing to begin with.
- * Lines of a model read each other in other ways.
- */
-export function goesOnSurely(sheet: Sheet, { r, tree }: Known, other: number, c: number): boolean {
-  const [beside, read] = [r, other].map(row => columnsRead(tree, row).join())
-  const opening = sheet.getCell(other, c)
-  if (!beside || takesShare(tree, other)) return false
-  if (!opening?.hasInput) return read === beside
-  if (read !== String(c)) return false
-  return opening.f ? columnsRead(opening.f, other).join() === beside : typeof opening.value === 'number'
 }
 
 /** A formula that goes on from one row as it does from another. */
