@@ -128,10 +128,10 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   if (r1 === cells.r1 || isTotalRow(sheet, r1 - 1, region)) return null
   const found = beside(readers, { ...cells, r1 }, true)
   if (!found || isWorkedOut(readers, { ...cells, r1, r2: r1 })) return null
-  const { by, growth, end } = found
+  const { by, end } = found
   // What was written may as well be a formula or a remark below the list.
   const isCountedNow = end !== null && end >= cells.r1
-  return growth !== null && isCountedNow && by !== 'others' ? found : null
+  return isCountedNow && by !== 'others' ? found : null
 }
 
 /** What reads a list up to the row beside some new ones, and means all of it; `columns` are those of the list. */
