@@ -47,16 +47,18 @@ export function storeTyped<T>(app: App, box: HTMLElement, store: () => T): T {
 }
 
 /**
- * Takes back what was stored of a text that is given up, and whose box is closed. False when there is nothing, or
- * something else was done since: then the text from before has to be stored again.
+ * Takes back what was stored of a text that is given up, and whose box is closed. `restore` stores the text from before
+ * if there is another one: it is called when something else was done since.
  */
-export function giveUpTyped(app: App, box: HTMLElement): boolean {
+export function giveUpTyped(app: App, box: HTMLElement, restore: () => unknown): void {
   const last = stored.get(app)
-  if (last?.box !== box || app.undo.undos.at(-1) !== last.step) return false
+  if (last?.box !== box || app.undo.undos.at(-1) !== last.step) {
+    restore()
+    return
+  }
   stored.delete(app)
   app.undo.forget(last.redos)
   app.refreshUI()
-  return true
 }
 
 /** Characters that are hard work to type again. */
@@ -97,9 +99,9 @@ export async function askForText(
     givenUp !== before &&
     givenUp.trim().length >= LONG &&
     (await app.dialogs.choice('Do you want to keep what you typed?', ['Keep', 'Discard'])) === 'Keep'
-  const isGivenUp = answer === null && !isKept
-  if (isGivenUp && box && giveUpTyped(app, box)) return
-  put(isKept ? givenUp : (answer ?? before))
+  const text = isKept ? givenUp : answer
+  if (text === null && box) giveUpTyped(app, box, () => put(before))
+  else put(text ?? before)
 }
 
 const openIn = (app: App): [HTMLElement, KeepText][] => [...(boxes.get(app) ?? [])].filter(([box]) => box.isConnected)

@@ -77,26 +77,26 @@ export const titleTyping = {
     const before = titleOfPart(this, chart, part)
     field.value = initial ?? before
     const typing: TitleField = { chart: chart.id, part, field }
-    const store = (text: string): boolean => storeTyped(this, field, () => keep(this, typing.chart, part, text))
+    const store = (): boolean => storeTyped(this, field, () => keep(this, chart.id, part, field.value))
     field.addEventListener('keydown', event => {
       event.stopPropagation()
       const { key, isComposing } = event
       if ((key !== 'Enter' && key !== 'Escape') || isComposing) return
       event.preventDefault()
-      if (key === 'Enter' && !store(field.value)) return
+      if (key === 'Enter' && !store()) return
       this.endChartTitle()
-      if (key === 'Escape' && !giveUpTyped(this, field)) store(before)
+      if (key === 'Escape') giveUpTyped(this, field, () => keep(this, chart.id, part, before))
       this.grid.canvas.focus()
     })
     field.addEventListener('blur', () => {
       if (this.titleTyping !== typing) return
       this.titleTyping = null
-      store(field.value)
+      store()
       field.remove()
     })
     this.grid.wrap.append(field)
     this.titleTyping = typing
-    openText(this, field, isAside => keep(this, typing.chart, part, field.value, isAside))
+    openText(this, field, isAside => keep(this, chart.id, part, field.value, isAside))
     place(this, chart, typing)
     focusText(field)
     if (initial === undefined) field.select()

@@ -86,7 +86,8 @@ const operations = {
       if (this._hfEdit !== edit) return
       this._hfEdit = null
       editor.remove()
-      if (!cancel || !giveUpTyped(this, editor)) storeTyped(this, editor, () => store(cancel ? before : undefined))
+      if (cancel) giveUpTyped(this, editor, () => store(before))
+      else storeTyped(this, editor, store)
       grid.invalidate()
     }
     const edit: HeaderEdit = { zone, inputs, follow, close }

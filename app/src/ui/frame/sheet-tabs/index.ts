@@ -219,8 +219,8 @@ const operations = {
       finished = true
       drawn = ''
       box.remove()
-      if (!confirmed) giveUpTyped(this, box)
-      const isNamed = storeTyped(this, box, () => rename(this, uid, confirmed ? box.value : name))
+      const isNamed = !confirmed || storeTyped(this, box, () => rename(this, uid, box.value))
+      if (!confirmed) giveUpTyped(this, box, () => rename(this, uid, name))
       this.refreshUI()
       if (!this.dialogs.anyOpen) this.grid.canvas.focus()
       return isNamed
