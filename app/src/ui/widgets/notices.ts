@@ -10,22 +10,21 @@ export interface NoticeAction {
 /** Milliseconds for a few words that only confirm what was just done: these wait for nobody. */
 const CONFIRMING = 3200
 
-/** What tells that somebody is at the computer, how often it was seen, and when last, as `performance.now()` counts. */
+/** What tells that somebody is at the computer, and when it was last seen; null as long as nobody watches for it. */
 const SIGNS = ['keydown', 'pointerdown', 'pointermove', 'wheel'] as const
-let signs = 0
-let lastSign = 0
+let lastSign: number | null = null
 /** Notices whose time passed while nobody was there, the oldest first, and how many of them stay. */
 const unread = new Map<HTMLElement, () => void>()
 const MOST_UNREAD = 5
 
 function watchForPeople(): void {
   const isBack = (): void => {
-    signs++
     lastSign = performance.now()
     const all = [...unread.values()]
     unread.clear()
     for (const passOn of all) passOn()
   }
+  lastSign = 0
   for (const type of SIGNS) addEventListener(type, isBack, { capture: true, passive: true })
 }
 
@@ -40,20 +39,17 @@ function keepUnread(notice: HTMLElement, passOn: () => void): void {
 }
 
 /**
- * Takes a notice off the page after a time in milliseconds, but not from under the mouse or the keyboard. For who was
- * away all that time, it begins anew; once also for who ended an entry when it came, and left then.
+ * Takes a notice off the page after a time in milliseconds, but not from under the mouse or the keyboard. Its time
+ * starts again when people come back who were away. Those who left soon after it came count as away at first.
  */
 function removeAfter(notice: HTMLElement, ms: number, isNew = true): void {
-  if (signs === 0) {
-    signs = 1
-    watchForPeople()
-  }
-  const before = signs
+  if (lastSign === null) watchForPeople()
+  const since = performance.now() + (isNew ? ms / 2 : 0)
   const passOn = (): void => removeAfter(notice, ms, false)
   setTimeout(() => {
     if (!notice.isConnected) return
     if (notice.matches(':hover, :focus-within')) passOn()
-    else if (ms <= CONFIRMING || (isNew ? performance.now() - lastSign < ms / 2 : signs > before)) notice.remove()
+    else if (ms <= CONFIRMING || (lastSign !== null && lastSign > since)) notice.remove()
     else keepUnread(notice, passOn)
   }, ms)
 }
