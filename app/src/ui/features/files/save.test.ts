@@ -131,7 +131,7 @@ test('edits made while the file is written stay unsaved, with their recovery cop
   assert.deepEqual([app.dirty, copies.size], [false, 0])
 })
 
-test('a file that was renamed meanwhile is not made anew unasked', async () => {
+test('a file that was renamed meanwhile is not made again unasked', async () => {
   const { app, disk, times, asked, answers, bars, picks } = await savedBook()
   const path = '/d/Book1.quinta'
   type(app, 0, 0, '2')

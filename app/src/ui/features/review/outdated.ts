@@ -93,7 +93,8 @@ const tellWhenComputed: ChangeFollower = {
     onceComputed(wb, () => {
       const cells = [...(wb.outdated ?? [])]
       wb.outdated?.clear()
-      // What is undone brings back what the results were made of, and takes the notice away: the next change tells anew.
+      // What is undone brings back what the results were made of, and takes the notice away: the next change tells it
+      // again.
       if (how !== 'made') for (const cell of cells) told.delete(cell)
       if (how !== 'made' || cells.length === 0 || wb !== app.wb) return
       if (cells.every(isKnown) || (cells.every(cell => told.has(cell)) && changesByItself(wb))) return

@@ -100,7 +100,7 @@ test('records that are inserted among one or two, or filled from them, calculate
   }
 })
 
-test('records of a list that became a table have their formulas again when they were emptied and are typed anew', () => {
+test('records of a list that became a table have their formulas again when they were emptied and are typed again', () => {
   for (const [name, formula] of Object.entries(COLUMNS)) {
     const rows = numbersFrom(2, 7).map(r => `${r}|${r + 4}|${r - 1}|${formula(r, 7)}`)
     const app = appWithRows('Day|In|Out|More', ...rows)
@@ -184,7 +184,7 @@ test('a formula that goes on from the record above fills its column, but for rec
   }
 })
 
-test('a record that was emptied has its formulas again when it is typed anew, also where the table began with one', () => {
+test('a record that was emptied has its formulas again when it is typed again, also where the table began with one', () => {
   const app = appWithRows('Item|Qty|Twice', 'a|1|=B2*2')
   app.doCreateTable(rect('A1:C2'), true, null)
   type(app, 3, 1, '2')
