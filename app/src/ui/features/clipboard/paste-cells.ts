@@ -125,6 +125,20 @@ const timesIn = (selected: number, own: number): number =>
   // A filter may have hidden all that is selected.
   selected > 0 && selected % own === 0 ? selected / own : 1
 
+/** The cells that a block of some rows and columns is pasted into: again and again where the current range is larger. */
+function areaFor(app: App, rows: number, cols: number): Rect {
+  const { sheet, range } = app
+  const selected = areaOf(range) > MOST_CELLS ? app.clipRange(range) : range
+  // A merged area counts as the one cell that it shows.
+  const merged = sheet.mergeAt(range.r1, range.c1)
+  const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
+  const passed = unseenRows(sheet)
+  const shown = new ShownRows(passed, range.r1).count(selected.r1, selected.r2)
+  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(shown, rows)
+  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(sizeOf(selected, false).cols, cols)
+  return areaPassing(passed, { r: range.r1, c: range.c1 }, rows * down, cols * across)
+}
+
 /** The form of the whole rows and columns that were copied; of rows only when all came along. */
 function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLines | null {
   const whole = wholeOf(clip, { r: r1, c: c1 })
@@ -150,19 +164,11 @@ export function pasteCopy(
   options: PasteOptions,
   arriving?: Arriving,
 ): unknown {
-  const { sheet, range } = app
+  const { sheet } = app
   const read = readBlock(source, clip.range)
   const block = clip.picked ? closeUp(read, clip.picked) : read
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
-  const selected = areaOf(range) > MOST_CELLS ? app.clipRange(range) : range
-  // A merged area counts as the one cell that it shows.
-  const merged = sheet.mergeAt(range.r1, range.c1)
-  const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
-  const passed = unseenRows(sheet)
-  const shown = new ShownRows(passed, range.r1).count(selected.r1, selected.r2)
-  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(shown, rows)
-  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(sizeOf(selected, false).cols, cols)
-  const area = areaPassing(passed, { r: range.r1, c: range.c1 }, rows * down, cols * across)
+  const area = areaFor(app, rows, cols)
   if (!canPasteInto(app, sheet, area, mode)) return undefined
   const isInTable = clip.picked !== null && source === sheet && staysInTable(sheet, clip.range, area)
   const copied = clip.picked && isInTable ? closeUp(read, clip.picked, true) : block
