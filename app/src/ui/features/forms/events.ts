@@ -37,36 +37,37 @@ function* telling(code: Coroutine<MacroValue | undefined>, ended: () => void): C
 
 /** What covers the window while a procedure runs that takes long. */
 interface LateCover {
+  /** The procedure works now, and doesn't wait for a form. */
+  isOn: boolean
   begin(): void
   end(): void
 }
-/** Those of the procedures that work now. */
-const covers = new Set<LateCover>()
-/** Procedures that have not come to their end, those that wait for a form included. */
+/** Procedures that have not ended, also those that wait for a form. */
 const running = new Map<Started, LateCover>()
 
 /**
  * Call it when running procedures begin to wait for a form: it can be used. Call what is returned once the form has
- * closed: it resolves when they may go on. The form's own procedures come to their end first, for the one that hid it
- * may have opened another.
+ * closed: it resolves when they may go on. The form's own procedures end first: the one that hid it may have opened
+ * another form.
  */
 export function waitForForm(): () => Promise<void> {
   const before = new Set(running.keys())
-  const waiting = [...before].filter(procedure => covers.has(running.get(procedure)!))
-  for (const procedure of waiting) running.get(procedure)!.end()
+  const waiting = [...running].filter(([, cover]) => cover.isOn)
+  for (const [, cover] of waiting) cover.end()
   const ofForm = (): Started[] => [...running.keys()].filter(procedure => !before.has(procedure))
   return async () => {
     while (ofForm().length > 0) await Promise.all(ofForm().map(({ done }) => done))
-    for (const procedure of waiting) running.get(procedure)?.begin()
+    for (const [procedure, cover] of waiting) if (running.has(procedure)) cover.begin()
   }
 }
 
 function lateCover(app: App, label: string, isOwnRun: boolean): LateCover {
   let late: ReturnType<typeof setTimeout> | undefined
   let uncover: (() => void) | null = null
-  const cover: LateCover = {
+  return {
+    isOn: false,
     begin() {
-      covers.add(cover)
+      this.isOn = true
       late = setTimeout(() => {
         const rest = restCovers(false)
         // A macro that waits for the form has a cover of its own.
@@ -78,13 +79,12 @@ function lateCover(app: App, label: string, isOwnRun: boolean): LateCover {
       }, COVER_AFTER)
     },
     end() {
-      covers.delete(cover)
+      this.isOn = false
       clearTimeout(late)
       uncover?.()
       uncover = null
     },
   }
-  return cover
 }
 
 /** Runs code of a form at once; errors are told. */
