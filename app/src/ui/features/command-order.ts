@@ -3,8 +3,8 @@
 const ORDER = `
   paste pasteValues pasteFormulas pasteFormatting pasteTranspose pasteNoBorders pasteColWidths pasteFormulasNum
   pasteValuesNum pasteValuesSrc pasteLink pastePicture pasteSpecial cut copy copyPicture painter clipboardPane bold
-  italic underline doubleUnderline strike subscript superscript growFont shrinkFont borders noBorder allBorders outsideBorders thickBorders fillColor fontColor
-  formatFont alignTop alignMiddle alignBottom alignLeft alignCenter alignRight indentDec indentInc wrap mergeCenter
+  italic underline doubleUnderline strike subscript superscript growFont shrinkFont borders noBorder allBorders
+  outsideBorders thickBorders fillColor fontColor formatFont alignTop alignMiddle alignBottom alignLeft alignCenter alignRight indentDec indentInc wrap mergeCenter
   mergeAcross mergeCells unmerge rotCCW rotCW rotVertical rotUp rotDown rotNone formatAlignment accounting percent
   comma decInc decDec formatNumber fmtGeneral fmtNumber fmtCurrency fmtAccounting fmtShortDate fmtLongDate fmtTime
   fmtPercentage fmtFraction fmtScientific fmtText cfMenu cfManage cfNewRule cfClearSel cfClearSheet formatTable

@@ -107,6 +107,7 @@ function fitting(app: App, text: string): readonly RibbonCommand[] {
   const things = words.filter(word => !VERBS.has(word))
   return fit.length === 0 && things.length > 0 && things.length < words.length ? fitting(app, things.join(' ')) : fit
 }
+
 /**
  * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
  * commands away from one, comes last, and not at all beside one of the same name.

@@ -113,8 +113,8 @@ function movedText({ laid, color }: ColoredText, dx: number, left: number, right
 }
 
 /**
- * Has the line of a heading that stands beside its filter's button end before that: it moves there as far as it has
- * room. A heading that runs on over the next cell stays.
+ * Moves the line of a heading that is beside its filter's button away from that, as far as the cell has room. A heading
+ * that runs on over the next cell stays.
  */
 function besideButton(painter: Painter, text: ColoredText, box: Box, z: number): ColoredText {
   const { laid } = text
@@ -129,7 +129,7 @@ function besideButton(painter: Painter, text: ColoredText, box: Box, z: number):
   const dx = Math.max(0, Math.min(right + inset - end, left - inset - clip.x))
   const moved = <T extends { readonly x: number; readonly y: number }>(part: T): T =>
     part.y < top ? part : { ...part, x: part.x - dx }
-  // The lines above it have the whole width. They are as long as the cell is wide, and so nothing shows behind the button.
+  // The lines above have the whole width. Wrapped lines end in their cell, so that none shows again behind the button.
   const shown = lines.length < laid.lines.length ? laid.clip : { ...clip, w: Math.min(clip.w, end - clip.x) }
   return { ...text, laid: { ...laid, lines: laid.lines.map(moved), bars: laid.bars.map(moved), clip: shown } }
 }
