@@ -11,6 +11,7 @@ import type { ForeignRecord, SparklineRecord } from '../../../engine/workbook/re
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { dice } from '../../testing/random.ts'
 import { rect } from '../../testing/sheet-fixture.ts'
 
 interface Place {
@@ -284,15 +285,6 @@ test('everything on a duplicated sheet that referred to its cells means the copy
 })
 
 // ---- random steps ----
-
-/** Numbers that look random, the same ones for a seed. */
-function dice(seed: number): (sides: number) => number {
-  let state = seed
-  return sides => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
-    return Math.floor((state / 2 ** 32) * sides)
-  }
-}
 
 /** Where a cell is expected, by the number of its sheet. */
 type Cell = readonly [uid: number, r: number, c: number]

@@ -5,16 +5,8 @@ import { test } from 'node:test'
 import { toNum } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/lists/subtotals.ts'
 import type { App } from '../../app.ts'
+import { dice } from '../../testing/random.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
-
-/** Numbers from 0 up to a limit, the same for each seed. */
-function dice(seed: number): (sides: number) => number {
-  let state = seed
-  return sides => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
-    return Math.floor(state / 65_536) % sides
-  }
-}
 
 interface Estimate {
   rows: string[]

@@ -5,6 +5,7 @@
 // that are saved and opened again in between: work goes on there as in those that stayed open.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { randomFrom } from '../../../engine/analysis/random-numbers.ts'
 import { MAX_COLS } from '../../../engine/core/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
@@ -12,15 +13,6 @@ import { deserialize } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { inputsOf, pasteText, typeRows } from '../../testing/sheet-fixture.ts'
-
-/** Numbers from 0 to 1 that are the same for a seed. */
-function randomFrom(seed: number): () => number {
-  let state = seed * 2_654_435_761
-  return () => {
-    state = (state * 1_664_525 + 1_013_904_223) >>> 0
-    return state / 2 ** 32
-  }
-}
 
 const TOWNS = ['Rome', 'Oslo', 'Gent', 'Cork', 'Ulm']
 

@@ -5,21 +5,14 @@ import { before, test } from 'node:test'
 import { addr, MAX_COLS } from '../../../../engine/core/index.ts'
 import type { App } from '../../../app.ts'
 import { headlessApp, memoryHost } from '../../../testing/headless.ts'
+import { dice } from '../../../testing/random.ts'
 import { rect, typeRows } from '../../../testing/sheet-fixture.ts'
 
-/** Numbers from 0 up to another one, the same for a seed. */
-function randomFrom(seed: number): (end: number) => number {
-  let state = seed * 2_654_435_761
-  return end => {
-    state = (state * 1_664_525 + 1_013_904_223) >>> 0
-    return Math.floor((state / 2 ** 32) * end)
-  }
-}
-type UpTo = ReturnType<typeof randomFrom>
+type UpTo = ReturnType<typeof dice>
 
 /** A cash book from A1 on, as a plain list or a table; what reads it stands on another sheet. */
 function cashBook(seed: number): App {
-  const upTo = randomFrom(seed)
+  const upTo = dice(seed)
   const app = headlessApp(memoryHost())
   app.settings.macroSetting = 'enable'
   const last = 5 + upTo(5)
@@ -77,7 +70,7 @@ const STEPS: readonly ((app: App, upTo: UpTo) => unknown)[] = [
 ]
 
 async function work(app: App, seed: number): Promise<void> {
-  const upTo = randomFrom(seed + 1000)
+  const upTo = dice(seed + 1000)
   for (let i = 0; i < 3; i++) await STEPS[upTo(STEPS.length)]!(app, upTo)
 }
 
