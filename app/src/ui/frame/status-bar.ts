@@ -45,19 +45,16 @@ function showFigures(app: App, { count, numbers, moments, sum, sumOfTotals }: St
   setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}${once}` : '')
 }
 
-/** Goes on counting after the next paint, as long as the same cells are selected. */
+/** Counts on, after the next paint where there is more, as long as the same cells are selected. */
 function countOn(app: App, key: string, counting: Generator<undefined, Statistics>): void {
-  requestAnimationFrame(() =>
-    setTimeout(() => {
-      if (counted.key !== key) return
-      const { done, value } = counting.next()
-      if (!done) countOn(app, key, counting)
-      else {
-        counted = { key, figures: value }
-        showFigures(app, value)
-      }
-    }),
-  )
+  if (counted.key !== key) return
+  const { done, value } = counting.next()
+  if (!done) {
+    requestAnimationFrame(() => setTimeout(countOn, 0, app, key, counting))
+    return
+  }
+  counted = { key, figures: value }
+  showFigures(app, value)
 }
 
 export function updateStatistics(app: App): void {
@@ -74,13 +71,7 @@ export function updateStatistics(app: App): void {
     return
   }
   counted = { key, figures: null }
-  const counting = countValues(app.sheet, structuredClone(ranges))
-  const { done, value } = counting.next()
-  if (!done) countOn(app, key, counting)
-  else {
-    counted = { key, figures: value }
-    showFigures(app, value)
-  }
+  countOn(app, key, countValues(app.sheet, structuredClone(ranges)))
 }
 
 // ---- calculation ----

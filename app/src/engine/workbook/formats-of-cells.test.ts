@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { growsEvenly } from '../../../../bench/measure.ts'
+import { formatsOfCells } from './formats-of-cells.ts'
+import type { Sheet } from './sheet.ts'
+import { Workbook } from './workbook.ts'
+
+/** A sheet with a column of whole amounts. */
+function amounts(count: number): Sheet {
+  const wb = new Workbook()
+  const sheet = wb.addSheet()
+  for (let r = 0; r < count; r++) {
+    wb.setValue(sheet, r, 0, r)
+    wb.setStyle(sheet, r, 0, { numFmt: '$#,##0' })
+  }
+  return sheet
+}
+
+test('amounts that are selected one by one in a long list are looked at, and not the whole list for each', () => {
+  const lists = new Map([32_000, 1000].map(count => [count, amounts(count)]))
+  const lookAtEach = (count: number): void => {
+    const sheet = lists.get(count)!
+    for (let r = 0; r < count; r++) formatsOfCells({ sheet, r1: r, c1: 0, r2: r, c2: 0 })
+  }
+  assert.ok(growsEvenly(lookAtEach, 32_000))
+})
