@@ -7,7 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap, wrapEach } from '../../compose.ts'
 import { addTitleMark, muted } from '../../frame/title-bar.ts'
-import { toast } from '../../widgets/index.ts'
+import { endHint, showHint, toast } from '../../widgets/index.ts'
 import { changesIn } from '../../window/gate.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
@@ -40,7 +40,7 @@ function tellOnlyHere(app: App, label: string, scope: Scope): void {
     app.ungroupSheets()
     toast(`${only}, so the sheets are no longer grouped.`, 8000)
   } else if (OF_SHEET.has(label) || types.some(type => OUTWARD.has(type)))
-    toast(`${only}. Typing, formats and clearing go to all grouped sheets.`, 6000)
+    showHint(`${only}. Typing, formats and clearing go to all grouped sheets.`)
 }
 const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
 
@@ -91,6 +91,11 @@ function onEachSheet<T>(app: App, sheets: readonly Sheet[], change: (sheet: Shee
   return answer
 }
 
+function endGroup(app: App): void {
+  app.group = null
+  endHint()
+}
+
 const operations = {
   ...state,
 
@@ -106,7 +111,8 @@ const operations = {
   /** Groups sheets with the active one. */
   setGroup(this: App, uids: Iterable<number>): void {
     const group = new Set([...uids, this.sheet.uid])
-    this.group = group.size > 1 ? group : null
+    if (group.size > 1) this.group = group
+    else endGroup(this)
     this.renderSheetTabs()
     this.updateTitle()
     this.refreshUI()
@@ -116,7 +122,7 @@ const operations = {
   },
   selectAllSheets(this: App): void {
     this.setGroup(shownSheets(this).map(({ uid }) => uid))
-    if (this.isGrouped()) toast(ALL_GROUPED)
+    if (this.isGrouped()) showHint(ALL_GROUPED)
   },
   /** Whether a click on a tab changed the group of sheets. */
   groupClick(this: App, sheet: Sheet, event: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>): boolean {
@@ -268,7 +274,7 @@ export function installSheetGroup(app: typeof App): void {
         const { group } = this
         // With every sheet in the group, another one is the way out of it.
         const isWhole = shownSheets(this).every(({ uid }) => group?.has(uid))
-        if (group && !this.inGroup && (!group.has(sheet.uid) || (isWhole && sheet !== this.sheet))) this.group = null
+        if (group && !this.inGroup && (!group.has(sheet.uid) || (isWhole && sheet !== this.sheet))) endGroup(this)
         previous.call(this, sheet, keepEditing)
         if (group && !this.group) this.updateTitle()
       },

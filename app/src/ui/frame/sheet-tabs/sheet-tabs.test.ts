@@ -2,7 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ensureModel } from '../../../engine/workbook/model-record.ts'
 import type { App } from '../../app.ts'
-import { headlessApp } from '../../testing/headless.ts'
+import { headlessApp, keptNotices } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 
 /** A report about the cells of two sheets: formulas, one by a name and one by a table, a chart and a pivot table. */
 function report(): App {
@@ -104,4 +105,18 @@ test('grouped sheets are coloured and hidden together, but never all of them', (
   app.doUndo()
   app.doUndo()
   assert.ok(app.wb.sheets.every(({ tabColor, hidden }) => !tabColor && !hidden))
+})
+
+test('what is said of grouped sheets goes with the group', t => {
+  const { shown, show } = keptNotices()
+  t.mock.method(notices, 'show', show)
+  const app = headlessApp()
+  const [first, second] = [app.sheet, app.wb.addSheet('Next')]
+  const said = (): boolean => shown.some(({ isConnected, text }) => isConnected && text.startsWith('All sheets'))
+  for (const end of [() => app.activateSheet(second), () => app.setGroup([]), () => app.activateSheet(first)]) {
+    app.selectAllSheets()
+    assert.equal(said(), true)
+    end()
+    assert.equal(said(), false)
+  }
 })
