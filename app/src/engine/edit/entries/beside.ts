@@ -1,6 +1,8 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
-// 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
+// 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one. Among telephone numbers, others keep their 0 or
+// plus sign.
+import { CODE } from '../../core/index.ts'
 import { formatCategory } from '../../format/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isFilled } from '../room.ts'
@@ -13,6 +15,8 @@ const PAIR = /^\d{1,3}([-/])\d{1,3}$/
 /** Codes, also such as 0015E5, and lists of them. */
 const NAMES = /^\d+(?:[eE]\d{1,3})?(?:\s*[;,|/+&]\s*\d+(?:[eE]\d{1,3})?)*$/
 const DIGITS = /^\d+(?:[eE]\d{1,3})?$/
+/** Telephone numbers, perhaps with signs between their digits: 0351 123456, +49 351/123456. */
+const PHONE = /^[+0][\d /()-]{6,}$/
 /** Codes of letters and digits. A single one may be the heading of measurements, such as CO2. */
 const LETTERED = /^(?=.*\d)(?=.*[A-Za-z])[A-Za-z\d./-]+$/
 
@@ -61,10 +65,11 @@ export function addNames(columns: ListedColumns, c: number, above: readonly stri
 }
 
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
-  if (text.length > 1 && text.startsWith('0')) {
+  if (/^[0+]\d/.test(text)) {
     // Headings of chapters without a code may stand between.
     const nearest = [r - 1, r - 2, r - 3].find(row => row >= 0 && sheet.getValue(row, c) !== null) ?? -1
-    return [nearest, r, r + 1].some(row => NAMES.test(textAt(sheet, row, c)))
+    const others = [nearest, r, r + 1].map(row => textAt(sheet, row, c))
+    return others.some(other => NAMES.test(other) || (PHONE.test(other) && PHONE.test(text)))
   }
   const column = new ListedColumns()
   addNames(column, 0, namesAbove(sheet, r, c))
@@ -158,6 +163,6 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   if (sign) return isPairBeside(sheet, r, c, sign) || namesAbove(sheet, r, c).length > 1
   if (CHEMICAL.test(text)) return isAmong(sheet, r, c, other => CHEMICAL.test(other))
   if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
-  if (!DIGITS.test(text)) return false
+  if (!DIGITS.test(text) && !CODE.test(text)) return false
   return isNameBeside(sheet, r, c, text) || (!/^\d+$/.test(text) && isLetteredBeside(sheet, r, c))
 }
