@@ -6,6 +6,8 @@ import { area, color, Draft, daysFromNow, LOOKS } from './draft.ts'
 const WEEKS = 6
 const COLUMNS = 'BCDEFGH'
 
+const STAYS = 'What you wrote under the days stays where it is.'
+
 /** The first day of the month. A year of two digits is one of this century. */
 const MONTH = 'DATE(K5+IF(K5<100,2000,0),K3,1)'
 
@@ -20,12 +22,12 @@ export function calendar(): Workbook {
     .put('J3', [['Month', today.m]])
     .put('J5', [['Year', today.y]])
     .put('J7', [['Week starts', 'Sunday']])
-    .choose('K7', ['Sunday', 'Monday'])
+    .choose('K7', ['Sunday', 'Monday'], { inputMessage: `${STAYS} Choose this before you write there.` })
     .choose(
       'K3',
       Array.from({ length: 12 }, (_, i) => String(i + 1)),
       {
-        inputMessage: 'What you wrote under the days stays where it is. Keep a copy of this sheet for each month.',
+        inputMessage: `${STAYS} Keep a copy of this sheet for each month.`,
         errorMessage: 'Enter the number of a month, from 1 to 12.',
       },
     )
