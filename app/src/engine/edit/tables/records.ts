@@ -164,6 +164,27 @@ export function deleteSheetCols(sheet: Sheet, at: number, count: number): void {
 }
 
 /**
+ * Has a table that is about to lose all its records take in the first row below them that stays, and gives that row.
+ * Null when something stands there.
+ */
+function takeNextRow(sheet: Sheet, table: Table, isGone: (r: number) => boolean): number | null {
+  let next = dataR2(table) + 1
+  const longer = { ...table, r2: table.r2 + 1 }
+  // Totals move down by a row where they can, with all that reads them.
+  if (table.totals && !isGone(next) && !resizeNeedsRow(sheet, table, longer)) {
+    resize(sheet, table, longer)
+    return next
+  }
+  if (table.totals) switchTotals(sheet, table)
+  while (next < MAX_ROWS && isGone(next)) next++
+  const row = { ...table, r1: next, r2: next }
+  const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
+  if (next === MAX_ROWS || isTaken) return null
+  sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
+  return next
+}
+
+/**
  * Call it before whole rows of the sheet go, and what it returns when they are gone. What reads a table that loses its
  * headings alone goes on reading its cells. A table that loses all its records keeps the first row below them that
  * stays. If that is blank, it is a record of the table before the others go: what reads these reads it, and the
@@ -175,18 +196,8 @@ function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
     const [first, last] = [dataR1(table), dataR2(table)]
     if (table.header && isGone(table.r1)) return undefined
     for (let r = first; r <= last; r++) if (!isGone(r)) return undefined
-    const longer = { ...table, r2: table.r2 + 1 }
-    let next = last + 1
-    // Totals move down by a row where they can, with all that reads them.
-    if (table.totals && !isGone(next) && !resizeNeedsRow(sheet, table, longer)) resize(sheet, table, longer)
-    else {
-      if (table.totals) switchTotals(sheet, table)
-      while (next < MAX_ROWS && isGone(next)) next++
-      const row = { ...table, r1: next, r2: next }
-      const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
-      if (next === MAX_ROWS || isTaken) return undefined
-      sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
-    }
+    const next = takeNextRow(sheet, table, isGone)
+    if (next === null) return undefined
     // What reads all records reads that row by now, and goes on doing so without the others.
     const formulas = openingFormulas(sheet, table)
     for (let c = table.c1; c <= table.c2; c++) {
