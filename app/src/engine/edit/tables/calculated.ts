@@ -40,12 +40,6 @@ export function columnFormula(sheet: Sheet, table: Table, i: number): Known | nu
   return (isCalculated ? calculatedIn : sharedFormula)(sheet, rows, c)
 }
 
-/** Whether a second record goes on from the first one, as a balance does, whatever that one begins with. */
-function goesOnFromFirst(sheet: Sheet, first: number, c: number): boolean {
-  const second = formulaIn(sheet, first + 1, c)
-  return !!second && goesOnFrom(second, first)
-}
-
 /**
  * Whether the records of a table calculate alike in a column; an only one speaks for all. The first one may begin
  * otherwise than the others go on, as that of a balance does.
@@ -55,7 +49,6 @@ export function calculatesAlike(sheet: Sheet, table: Table, i: number): boolean 
   const c = table.c1 + i
   const tree = formulaIn(sheet, first, c)
   if (first === last) return tree !== null
-  if (last === first + 1 && goesOnFromFirst(sheet, first, c)) return true
   const known = columnFormula(sheet, table, i)
   if (!known) return false
   const goesOn = goesOnFrom(known.tree, known.r - 1) && goesOnFrom(known.tree, known.r)
