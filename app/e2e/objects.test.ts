@@ -552,6 +552,19 @@ test('copied cells can be pasted as a picture, as the screen shows them when cel
   assert.deepEqual(await page.evaluate(() => [app.sheet.view, app.capturing]), [{ top: 0, left: 0 }, false])
 })
 
+test('a picture of cells on two pages is the same in every view', async () => {
+  const pictures = await page.evaluate(() => {
+    const taken = (['normal', 'pagebreak', 'pagelayout'] as const).map(view => {
+      app.setViewMode(view)
+      return app.captureRange(app.sheet, { r1: 40, c1: 0, r2: 60, c2: 2 })
+    })
+    const isKept = app.viewMode === 'pagelayout'
+    app.setViewMode('normal')
+    return [...taken.map(picture => picture === taken[0]), isKept]
+  })
+  assert.deepEqual(pictures, [true, true, true, true])
+})
+
 test('the picture of a copied object is as large as the object', async () => {
   await page.evaluate(() => {
     app.selectObjs([app.addShapeBetween('rect', 1, 1, 4, 2).id])

@@ -93,11 +93,13 @@ const operations = {
     const { view, split, freeze, showGrid, zoom } = sheet
     const size = this.sizeOfRange(sheet, range)
     const sharp = Math.min(SHARP, Math.max(1, Math.sqrt(MOST_PIXELS / (size.w * size.h || 1))))
-    const shownSheet = this.sheet
+    const { sheet: shownSheet, viewMode } = this
     const { width, height } = canvas.style
     try {
       this.sheet = sheet
       this.capturing = true
+      // No gaps, headers and lines between pages.
+      this.viewMode = 'normal'
       Object.assign(sheet, { view: { top: range.r1, left: range.c1 }, split: undefined, freeze: { rows: 0, cols: 0 } })
       // The zoom of the window is for its user's eyes.
       sheet.zoom = (100 * sharp) / (window.devicePixelRatio || 1)
@@ -122,6 +124,7 @@ const operations = {
       return ctx.canvas.toDataURL('image/png')
     } finally {
       this.sheet = shownSheet
+      this.viewMode = viewMode
       this.capturing = false
       this.withoutBackground = false
       Object.assign(sheet, { view, split, freeze, showGrid, zoom })
