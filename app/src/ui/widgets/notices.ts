@@ -104,6 +104,7 @@ const stillSays = (notice: HTMLElement): string | null | undefined => standing.g
 export function keepTrue(notice: HTMLElement | null, now: () => string | null): void {
   if (notice) standing.set(notice, now)
 }
+/** Whether `refreshNotices` may have anything to do. */
 export const hasStandingNotices = (): boolean => standing.size > 0
 
 /** Has these notices say what is true now; call it once a change is made and all its results are there. */
@@ -158,8 +159,8 @@ function showOfCells(text: string, ms: number, action: NoticeAction | undefined,
 export const toastOfCells = (sheet: SheetName, text: string, ms: number, action?: NoticeAction): HTMLElement | null =>
   showOfCells(text, ms, action, { sheet })
 
-/** The changes that can be undone, the latest last. */
 let changes: readonly object[] = []
+/** Call it with the changes that can be undone, the latest last: what is said next is about that one. */
 export function noteChanges(all: readonly object[]): void {
   changes = all
 }
