@@ -422,12 +422,15 @@ class Paster {
       on === sheet && changed.entries().some(([c, rows]) => c >= c1 && c <= c2 && rows.hasAny(r1, r2))
     // Asked for all before any of them is written.
     const staying = [...formulas].filter(([cell]) => !rectsRead(cell).some(hasChanged))
-    for (const [cell, v] of staying) {
+    const written = staying.map(([cell, v]) => {
+      const { r, c } = cell
       const before = cell.f!
       const tree: Node = { t: 'bin', op: sign, a: { t: 'paren', a: before }, b: { t: 'num', v } }
-      sheet.wb.setFormulaAst(sheet, cell.r, cell.c, tree, WITHOUT_RECALC)
-      adoptFormat(sheet, cell.r, cell.c, before)
-    }
+      sheet.wb.setFormulaAst(sheet, r, c, tree, WITHOUT_RECALC)
+      return { r, c, before }
+    })
+    // Afterwards: the formats of the columns that they read are looked for again after each change.
+    for (const { r, c, before } of written) adoptFormat(sheet, r, c, before)
   }
 
   /** A copied cell as it is written into another one. */
