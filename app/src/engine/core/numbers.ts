@@ -15,6 +15,9 @@ export function runsOf(numbers: Iterable<number>): [first: number, last: number]
   return runs
 }
 
+/** Whether a value is a number with decimals. */
+export const isDecimal = (value: unknown): boolean => typeof value === 'number' && !Number.isInteger(value)
+
 /** A number brought within limits. */
 export const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 /** The same as a whole number: macros may have set others where files hold none. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { growsEvenly } from '../../../../bench/measure.ts'
-import { formatsOfCells } from './formats-of-cells.ts'
+import { formatsOfCells, recordsFormat } from './formats-of-cells.ts'
 import type { Sheet } from './sheet.ts'
 import { Workbook } from './workbook.ts'
 
@@ -23,4 +23,17 @@ test('amounts that are selected one by one in a long list are looked at, and not
     for (let r = 0; r < count; r++) formatsOfCells({ sheet, r1: r, c1: 0, r2: r, c2: 0 })
   }
   assert.ok(growsEvenly(lookAtEach, 32_000))
+})
+
+test('numbers such as 1,000 get the decimals of others in their column, and none of texts such as "3.10"', () => {
+  const cases = [
+    ["'3.10", '#,##0'],
+    ['3.10', '#,##0.00'],
+  ] as const
+  for (const [input, format] of cases) {
+    const wb = new Workbook()
+    const sheet = wb.addSheet()
+    for (const [r, typed] of ['1,000', '7', input].entries()) wb.setInput(sheet, r, 0, typed)
+    assert.equal(recordsFormat(sheet, 0, 2, 0), format, input)
+  }
 })

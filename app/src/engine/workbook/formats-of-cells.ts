@@ -1,7 +1,7 @@
 // The number formats of the numbers in some cells, as a column of a list has them: a few of them are looked at, and
 // where some show cents, all do.
 import { lowerBound } from '../core/filled-rows.ts'
-import { round15 } from '../core/index.ts'
+import { isDecimal, round15 } from '../core/index.ts'
 import { type FormatKind, finerFormat, kindOfFormat, withDecimals } from '../format/index.ts'
 import type { CellValue, Rect, SheetRect } from '../types.ts'
 import type { Sheet } from './sheet.ts'
@@ -77,10 +77,8 @@ function mayBeNumber(sheet: Sheet, r: number, c: number): boolean {
 export const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
 /** Whether a cell shows a number with decimals. */
-function showsDecimals(sheet: Sheet, r: number, c: number): boolean {
-  const value = sheet.getValue(r, c)
-  return typeof value === 'number' && value % 1 !== 0 && !hidesDecimals(formatAt(sheet, r, c) ?? PLAIN)
-}
+const showsDecimals = (sheet: Sheet, r: number, c: number): boolean =>
+  isDecimal(sheet.getValue(r, c)) && !hidesDecimals(formatAt(sheet, r, c) ?? PLAIN)
 
 /** Formats of columns, by their rows, since the sheet last changed: many formulas may read the same ones. */
 const found = new WeakMap<Sheet, { stamp: number; formats: Map<string, string | null> }>()
@@ -111,7 +109,7 @@ function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | n
 /** Whether a number in some rows of a column has decimals. */
 function holdsDecimals(sheet: Sheet, r1: number, r2: number, c: number): boolean {
   const filled = sheet.filled().column(c)
-  return filled.some(r => r >= r1 && r <= r2 && Math.abs(Number(sheet.getValue(r, c))) % 1 > 0)
+  return filled.some(r => r >= r1 && r <= r2 && isDecimal(sheet.getValue(r, c)))
 }
 
 /** A format with the decimals that some rows of its column show. */

@@ -1,6 +1,6 @@
 // What charts read from sheets: the cells of a reference that show, as numbers or as the texts that people
 // see. Numbers are read once, however many there are, and again only after one of these cells has changed.
-import { MAX_ROWS } from '../../core/index.ts'
+import { isDecimal, MAX_ROWS } from '../../core/index.ts'
 import { finerFormat, formatValue, withDecimals } from '../../format/index.ts'
 import type { CellValue, SheetRef } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
@@ -172,7 +172,7 @@ export class ReadCells {
     let format = this.formatAt(first)
     for (let i = first + 1; format !== undefined && i < Math.min(this.count, first + BEGINNING); i++) {
       // Below 1,000 the number 250.75 has no format of its own.
-      const next = this.formatAt(i) ?? (Math.abs(Number(this.value(i))) % 1 > 0 ? withDecimals(format) : format)
+      const next = this.formatAt(i) ?? (isDecimal(this.value(i)) ? withDecimals(format) : format)
       format = finerFormat(format, next)
     }
     return format

@@ -1,4 +1,5 @@
 // Steps that change values: replacing, changing texts, and columns cut into parts or joined.
+import { isDecimal } from '../../../core/numbers.ts'
 import { withPoint } from '../../../core/text-signs.ts'
 import { literalPattern } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
@@ -45,9 +46,8 @@ function replacer(column: QueryColumn, step: StepOf<'replace'>): (value: CellVal
 export function* replace(table: QueryTable, step: StepOf<'replace'>): Work<QueryTable> {
   const places = placesOf(table, step.cols)
   const by = convert(step.replace ?? '', 'number')
-  const isDecimal = typeof by === 'number' && !Number.isInteger(by)
   // A column of whole numbers that gets 2.5 is one of decimals.
-  const wholes = isDecimal ? places.filter(c => table.cols[c]!.type === 'whole') : []
+  const wholes = isDecimal(by) ? places.filter(c => table.cols[c]!.type === 'whole') : []
   const cols = retyped(table.cols, wholes, 'number')
   return yield* mapColumns(
     { cols, rows: table.rows },
