@@ -29,5 +29,5 @@ export {
 } from './paste.ts'
 export { closeUp, hasDrawingsOverRows, movePicked, type Picked, pickedOf, shownIn } from './picked.ts'
 export { reachOf } from './reach.ts'
-export { closeRows, type Gaps, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
+export { closeRows, type Gaps, shiftCells, tablesWouldMeet, tornMerges, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'

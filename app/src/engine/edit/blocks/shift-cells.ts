@@ -110,14 +110,19 @@ export function tablesWouldMeet(sheet: Sheet, area: Rect, direction: 'down' | 'r
   return tables.some((table, i) => tables.slice(i + 1).some(other => overlaps(table, other)))
 }
 
-/** A table of which `shiftCells` would move some columns or rows only, so that its records were torn apart. */
-export function tornTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right'): Table | undefined {
-  return sheet.tables.find(table =>
-    direction === 'down'
-      ? table.r2 >= r1 && table.c1 <= c2 && table.c2 >= c1 && (table.c1 < c1 || table.c2 > c2)
-      : table.c2 >= c1 && table.r1 <= r2 && table.r2 >= r1 && (table.r1 < r1 || table.r2 > r2),
-  )
-}
+/** Whether `shiftCells` would move some columns of a rectangle only, or some of its rows. */
+const isTorn = (torn: Rect, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right'): boolean =>
+  direction === 'down'
+    ? torn.r2 >= r1 && torn.c1 <= c2 && torn.c2 >= c1 && (torn.c1 < c1 || torn.c2 > c2)
+    : torn.c2 >= c1 && torn.r1 <= r2 && torn.r2 >= r1 && (torn.r1 < r1 || torn.r2 > r2)
+
+/** A table of which `shiftCells` would move a part only, so that its records were torn apart. */
+export const tornTable = (sheet: Sheet, area: Rect, direction: 'down' | 'right'): Table | undefined =>
+  sheet.tables.find(table => isTorn(table, area, direction))
+
+/** The merged cells of which `shiftCells` would move a part only: they may be single cells afterwards. */
+export const tornMerges = (sheet: Sheet, area: Rect, direction: 'down' | 'right'): Rect[] =>
+  sheet.merges.filter(merged => isTorn(merged, area, direction))
 
 /**
  * Takes some rectangles away and has all that refers to the cells behind them follow while these move, as `carry` does

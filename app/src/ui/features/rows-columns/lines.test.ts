@@ -64,6 +64,32 @@ test('inserted or deleted cells are repeated on whole rows and columns as these'
   }
 })
 
+test('merged cells of which only a part moves with inserted or deleted cells are told', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [merged: string, direction: 'down' | 'right', insert: boolean, after: string | null][] = [
+    ['B4:D5', 'down', true, null],
+    ['B4:D5', 'down', false, null],
+    ['D1:E3', 'right', true, null],
+    ['C4:C5', 'down', true, 'C5:C6'],
+    ['D2:E2', 'right', false, 'C2:D2'],
+    ['A4:B5', 'down', true, 'A4:B5'],
+  ]
+  for (const [merged, direction, insert, after] of cases) {
+    const app = appWithRows(...new Array<string>(6).fill('a|b|c|d|e|f'))
+    app.sheet.merges = [rect(merged)]
+    told.mock.resetCalls()
+    assert.ok(app.shiftCells(rect('C2'), direction, insert))
+    assert.deepEqual(app.sheet.merges, after ? [rect(after)] : [])
+    const texts = told.mock.calls.map(call => String(call.arguments[0]))
+    assert.deepEqual(
+      texts.map(text => text.startsWith(`${merged} can't stay merged`)),
+      after ? [] : [true],
+    )
+    app.doUndo()
+    assert.deepEqual(app.sheet.merges, [rect(merged)])
+  }
+})
+
 test('formulas that take a column by its number are told when that is another one', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formula: string, column: number, deleted: boolean, isTold: boolean][] = [

@@ -1,5 +1,5 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
-import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, rangeToString } from '../../../engine/core/index.ts'
 import { contains, movedBy, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
   pasteInto,
@@ -11,6 +11,7 @@ import {
   sizeOf,
   tableInWay,
   tablesWouldMeet,
+  tornMerges,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
 import { continuingCells } from '../../../engine/edit/lists/inserted.ts'
@@ -25,6 +26,7 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { toastOfChange } from '../../widgets/index.ts'
 import { losesHidden } from '../../window/hidden-cells.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, placesOf, type Scope } from '../../window/undo/index.ts'
@@ -35,6 +37,16 @@ const NOTHING = new RowSet()
 
 const partOf = (table: string): string =>
   `These cells can't be moved, because only a part of the table ${table} would go along. Select cells in the table to insert or delete its rows and columns.`
+
+/** Says which merged cells are single ones now, because only a part of them moved. */
+function tellOfMerges([first, ...others]: readonly Rect[], line: 'row' | 'column'): void {
+  if (!first) return
+  const areas = rangeToString(first.r1, first.c1, first.r2, first.c2) + (others.length > 0 ? ' and others' : '')
+  toastOfChange(
+    `${areas} can't stay merged: only a part of these cells moved. To keep them merged, undo this and choose "Entire ${line}".`,
+    12_000,
+  )
+}
 
 const operations = {
   /**
@@ -66,6 +78,7 @@ const operations = {
       return false
     }
     if (!insert && down && losesHidden(this, area)) return false
+    const merges = tornMerges(sheet, area, direction)
     const shift = (): void => {
       const continueLists = insert && down ? continuingCells(sheet, area) : null
       if (down) shiftRows(sheet, area, insert)
@@ -81,7 +94,11 @@ const operations = {
     const joining = !insert && down ? belowRepeatedHeadings(sheet, area) : null
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
     if (done && joining && joining.c1 >= area.c1 && joining.c2 <= area.c2) tellLeftOut(this, sheet, joining)
-    if (done) this.tellOthersLeft()
+    if (done) {
+      const split = merges.filter(area => !sheet.merges.some(now => sameRect(now, area)))
+      tellOfMerges(split, down ? 'row' : 'column')
+      this.tellOthersLeft()
+    }
     return done === true
   },
 
