@@ -7,6 +7,7 @@ import { cellsMeant } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { partsNamed } from '../readers/totals-between.ts'
 import { comesAgain, filledColumns, goesOnAbove, isOverNamed, isPeriod, isTextHeader, verdict } from './header-row.ts'
+import { numbersMeant } from './numbers-meant.ts'
 import { repeats } from './totals.ts'
 
 /** Rows on top of a list that are looked at. */
@@ -147,7 +148,8 @@ class Top {
   /** Whether a row may name groups of columns: it has few words, and the next row more, or names over numbers. */
   private isOfGroups(r: number): boolean {
     const { length } = this.filled(r)
-    const areFew = length * 2 <= this.columns.length || this.overNumbers(r + 1) > 1
+    const areNamesNext = this.overNumbers(r + 1) > 1 && isTextHeader(this.sheet, this.from(r + 1))
+    const areFew = length * 2 <= this.columns.length || areNamesNext
     return areFew && length < this.filled(r + 1).length && this.isOfWords(r)
   }
   /** Several bold rows on top are headings together, unless records are bold, too. */
@@ -210,9 +212,12 @@ class Top {
   /** Whether a row below others that name the columns says how they are measured, kg or hours, or for which years. */
   private isOfUnits(r: number): boolean {
     const { sheet, columns, area } = this
-    // It may also name the column of labels, where the row above has left that blank.
-    const isCorner = (c: number): boolean => c === columns[0] && sheet.getValue(r - 1, c) === null
-    const filled = this.filled(r).filter((c, _, { length }) => length < 3 || !isCorner(c))
+    const [corner, ...others] = this.filled(r)
+    const areAmounts = others.every(c => numbersMeant(String(sheet.getValue(r, c)), false) === 'amounts')
+    // It may also name the column of labels, where the row above has left that blank; Zoe, who was ill all week, is a
+    // record.
+    const isCornerNamed = corner === columns[0] && sheet.getValue(r - 1, corner!) === null && areAmounts
+    const filled = isCornerNamed && others.length > 1 ? others : this.filled(r)
     const units = filled.filter(c => typeof sheet.getValue(r + 1, c) === 'number')
     // Without a name of its own, a row may also say "yes/no" over texts.
     const areUnits = units.length === filled.length || (units.length > 0 && filled[0] !== columns[0])

@@ -116,6 +116,7 @@ test('headings above the records and totals below them are no records', () => {
     // Units, and names of groups of columns.
     [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
     [['|Plan|Actual', 'Region|Hours|Hours', 'West|5|6', 'East|1|2'], 1, 3],
+    [['|Mon|Tue', 'Zoe|ill|ill', 'Max|5|6', 'Ida|1|2'], 0, 3],
     [['Name|Fee|Paid', '|a year|yes/no', 'Ann|20|yes', 'Bob|30|no'], 1, 3],
     [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
     // Years name columns beside a blank label; records hold years and amounts like them.
