@@ -133,8 +133,10 @@ test("cells that read last month's workbook show the figures of this month's onc
     app.api.readFile = async () => file('/d/Total.xlsx', total!)
     app.api.openDialog = async () => file('/d/Feb.xlsx', february!)
     await app.openPath('/d/Total.xlsx')
-    app.editLinks()
   }, files)
+  // The notice about the file comes a moment later, and would cover the dialog.
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.evaluate(() => app.editLinks())
   await page.getByRole('button', { name: 'Change Source...' }).click()
   await page.getByText('Updated 1 cell from Feb.xlsx as it was last saved.').waitFor()
   const seen = await page.evaluate(() => [app.sheet.getValue(0, 0), app.wb.props.links?.[0]?.target])
