@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { chromium, type Page } from 'playwright-core'
 import { bundlePage } from '../app/host/bundle.ts'
 import type { App } from '../app/src/ui/app.ts'
-import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.ts'
+import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.mjs'
 
 declare global {
   /** The application object of the page that a benchmark evaluates in. */

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { virtualScreen } from '../app/e2e/virtual-screen.ts'
-import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.ts'
+import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.mjs'
 import { expect } from './measure.ts'
 
 const RUNS = 9

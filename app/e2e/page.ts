@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { keptBundle } from '../host/bundle.ts'
 import type { App } from '../src/ui/app.ts'
-import { findBrowser, MISSING_BROWSER } from '../toolkit/find-browser.ts'
+import { findBrowser, MISSING_BROWSER } from '../toolkit/find-browser.mjs'
 
 export type { Page }
 

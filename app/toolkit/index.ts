@@ -2,7 +2,7 @@
 export { Desktop, type DesktopOptions, ORIGIN } from './desktop.ts'
 export { type Dialogs, endDialogOf, type FileQuestion, type FileType, type Question, systemDialogs } from './dialogs.ts'
 export type { Paper } from './documents.ts'
-export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
+export { findBrowser, MISSING_BROWSER } from './find-browser.mjs'
 export type { Link } from './link.ts'
 export { scriptArgs } from './powershell.ts'
 export { CAN_PRINT_FILES, listPrinters, type PrintJob, printFile } from './printers.ts'

@@ -1,10 +1,11 @@
 // Finds the Chromium-family browser whose windows the program uses: on the PATH, then in the
-// places where its installers put it.
+// places where its installers put it. Plain JavaScript, because the set-up asks here before the project's own
+// Node.js is installed.
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 /** What to tell a person whose computer has no usable browser. */
-export const MISSING_BROWSER: string =
+export const MISSING_BROWSER =
   process.platform === 'win32'
     ? 'Quintabel shows its windows with Microsoft Edge or Google Chrome: install one of them and start again.'
     : process.platform === 'darwin'
@@ -13,7 +14,7 @@ export const MISSING_BROWSER: string =
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
-function usualPlaces(): string[] {
+function usualPlaces() {
   if (process.platform === 'win32') {
     const roots = [process.env['ProgramFiles'], process.env['ProgramFiles(x86)'], process.env['LOCALAPPDATA']]
     const apps = ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe']
@@ -27,7 +28,8 @@ function usualPlaces(): string[] {
   )
 }
 
-function isProgram(path: string): boolean {
+/** @param {string} path */
+function isProgram(path) {
   try {
     accessSync(path, constants.X_OK)
     return true
@@ -36,8 +38,11 @@ function isProgram(path: string): boolean {
   }
 }
 
-/** Full path of a usable browser, or null when the computer has none. */
-export function findBrowser(): string | null {
+/**
+ * Full path of a usable browser, or null when the computer has none.
+ * @returns {string | null}
+ */
+export function findBrowser() {
   const onPath = (process.env['PATH'] ?? '')
     .split(delimiter)
     .flatMap(dir => (dir ? NAMES.map(name => join(dir, name)) : []))
