@@ -34,7 +34,8 @@ const plus: Operation = (a, b) => {
     return other === null ? own : withDecimals(own)
   }
   if (kindA === 'share' && kindB === 'share') return a!.length < b!.length ? b : a
-  return a && a === b ? withFinerFractions(a) : null
+  const finer = a && withFinerFractions(a)
+  return finer && b && withFinerFractions(b) === finer ? finer : null
 }
 
 const minus: Operation = (a, b) => {

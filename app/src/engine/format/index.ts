@@ -24,6 +24,7 @@ export {
   smallestPart,
   summaryFormat,
   withDecimals,
+  withFinerFractions,
   withHours,
 } from './kinds.ts'
 export type { Fill } from './number.ts'

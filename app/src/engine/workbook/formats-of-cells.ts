@@ -2,7 +2,7 @@
 // where some show cents, all do.
 import { lowerBound } from '../core/filled-rows.ts'
 import { isDecimal, round15 } from '../core/index.ts'
-import { type FormatKind, finerFormat, kindOfFormat, withDecimals } from '../format/index.ts'
+import { type FormatKind, finerFormat, kindOfFormat, withDecimals, withFinerFractions } from '../format/index.ts'
 import type { CellValue, Rect, SheetRect } from '../types.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -36,8 +36,11 @@ export function common(formats: Formats): string | null {
   if (first === undefined) return null
   const kind = widerKind(first)
   if (!known.every(format => widerKind(format) === kind)) return null
-  // A number without a format may have decimals that another one's format would hide.
-  if (kind === 'number' && formats.some(format => format !== first)) return null
+  if (kind === 'number' && formats.some(format => format !== first)) {
+    // A number without a format may have decimals that another one's format would hide. Fractions fit the finest.
+    const finer = withFinerFractions(first)
+    return formats.every(format => format && withFinerFractions(format) === finer) ? finer : null
+  }
   const same = known.filter(format => kindOfFormat(format) === kind)
   return same.length > 0 ? same.reduce(finerFormat) : first
 }

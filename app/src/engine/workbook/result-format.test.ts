@@ -142,8 +142,11 @@ test('totals have the format of their numbers, averages a few decimals more', ()
 })
 
 test('what is calculated from fractions has room for finer ones: 3 7/16 was shown as 3 4/9', () => {
-  const sheet = filledWorkbook([['5 3/8'], ['1 1/2'], ['1 1/3']]).sheets[0]!
+  const sheet = filledWorkbook([['5 3/8', '7 7/16', '2 1/4'], ['1 1/2'], ['1 1/3']]).sheets[0]!
   for (const [formula, text] of [
+    // Also of finer ones and others.
+    ['=SUM(A1:C1)', '15  1/16'],
+    ['=B1-A1', '2  1/16'],
     ['=AVERAGE(A1:A2)', '3  7/16'],
     ['=SUM(A1:A3)', '8  5/24'],
     ['=A1-A3', '4  1/24'],
