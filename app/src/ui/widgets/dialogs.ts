@@ -322,7 +322,7 @@ export class Dialogs {
       this.stack.splice(at, 1)
       mask.remove()
       open.keys.hide()
-      removeEventListener('keydown', onKey, true)
+      endKeys()
       if (options.typedOn === 'dropped') forgetKeptKeys()
       options.onClose?.(result)
       settle(result)
@@ -331,14 +331,30 @@ export class Dialogs {
       later?.()
     }
     const footer = footerOf(buttons, presser(close))
-    const modeless = isModeless(options)
     const { mask, box } = frameOf(title, body, footer, options, () => close(null))
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
     const later = options.typedOn ? keepForLater(() => this.app.editor.leaveRefused()) : null
     const aim = later && aimBehind(this.app, mask)
-    const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
+    this.stack.push(open)
+    byId('dialogs').append(mask)
+    const endKeys = this.takeKeys(open, body, options, aim)
+    return { close, promise, dlg: box, body }
+  }
+
+  /**
+   * Gives a dialog the focus and its keys until what is returned is called. With `aim` it came while the user types:
+   * that is called before what is typed on is kept.
+   */
+  private takeKeys(
+    open: OpenDialog,
+    body: HTMLElement,
+    options: DialogOptions<never>,
+    aim: (() => void) | null,
+  ): () => void {
+    const { mask, box, footer, rests } = open
+    const isBeside = (event: KeyboardEvent): boolean => isModeless(options) && this.isEditing(event)
     let isFocused = false
     const takeFocus = (): void => {
       isFocused = true
@@ -374,10 +390,8 @@ export class Dialogs {
       } else takeKey(event, open)
     }
     addEventListener('keydown', onKey, true)
-    this.stack.push(open)
-    byId('dialogs').append(mask)
     const opening = setTimeout(takeFocus, 20)
-    return { close, promise, dlg: box, body }
+    return () => removeEventListener('keydown', onKey, true)
   }
 
   /**
