@@ -80,18 +80,30 @@ function mayBeNumber(sheet: Sheet, r: number, c: number): boolean {
 export const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
 /** Whether a cell shows a number with decimals. */
-const showsDecimals = (sheet: Sheet, r: number, c: number): boolean =>
+export const showsDecimals = (sheet: Sheet, r: number, c: number): boolean =>
   isDecimal(sheet.getValue(r, c)) && !hidesDecimals(formatAt(sheet, r, c) ?? PLAIN)
 
-/** Formats of columns, by their rows, since the sheet last changed: many formulas may read the same ones. */
-const found = new WeakMap<Sheet, { stamp: number; formats: Map<string, string | null> }>()
+/** What is known of a sheet's columns since it last changed: many formulas may read the same ones. */
+interface Known {
+  stamp: number
+  /** Formats of columns, by their rows. */
+  formats: Map<string, string | null>
+  /** The rows that show decimals, by column. */
+  decimals: Map<number, readonly number[]>
+}
+const found = new WeakMap<Sheet, Known>()
+
+function knownOf(sheet: Sheet): Known {
+  let known = found.get(sheet)
+  if (known?.stamp !== sheet.stamp) {
+    found.set(sheet, (known = { stamp: sheet.stamp, formats: new Map(), decimals: new Map() }))
+  }
+  return known
+}
 
 /** The format of some rows of a column. */
-function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string | null {
-  let known = found.get(sheet)
-  if (known?.stamp !== sheet.stamp) found.set(sheet, (known = { stamp: sheet.stamp, formats: new Map() }))
-  return known.formats.getOrInsertComputed(`${r1},${r2},${c}`, () => findFormat(sheet, r1, r2, c))
-}
+const columnFormat = (sheet: Sheet, r1: number, r2: number, c: number): string | null =>
+  knownOf(sheet).formats.getOrInsertComputed(`${r1},${r2},${c}`, () => findFormat(sheet, r1, r2, c))
 
 /** The same, by its first numbers: a list may begin with its heading. */
 function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | null {
@@ -102,11 +114,12 @@ function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | n
   const formatOf = (r: number): string => formatAt(sheet, r, c) ?? PLAIN
   const format = formatOfAll(rows.map(formatOf))
   if (format === null || !hidesDecimals(format)) return format
+  const next = filled[from + SAMPLE]
+  if (next === undefined || next > r2) return format
   // The first amounts may be whole, and one far below them has cents.
-  for (let i = from + SAMPLE; i < filled.length && filled[i]! <= r2; i++) {
-    if (showsDecimals(sheet, filled[i]!, c)) return formatOfAll([format, formatOf(filled[i]!)])
-  }
-  return format
+  const shown = knownOf(sheet).decimals.getOrInsertComputed(c, () => filled.filter(r => showsDecimals(sheet, r, c)))
+  const first = shown[lowerBound(shown, next)]
+  return first !== undefined && first <= r2 ? formatOfAll([format, formatOf(first)]) : format
 }
 
 /** Whether a number in some rows of a column has decimals. */

@@ -22,24 +22,28 @@ function showsOther(cell: Cell): boolean {
 /** Whether a formula has its number format from the cells that it reads. */
 const hasTaken = (cell: Cell): boolean => resultFormat(cell.sheet, cell.f, cell) === formatOf(cell)
 
-/** The format that a formula asks for instead of its own; undefined for none. */
-type Renewed = (cell: Cell) => string | null | undefined
+const readersOfCell = ({ sheet, r, c }: Cell): Set<Cell> => formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })
+
+/** Gives a formula another format, which undo takes back. */
+function setFormat(cell: Cell, numFmt: string | null): void {
+  const { sheet, r, c } = cell
+  sheet.wb.journal?.push({ uid: sheet.uid, r, c, numFmt: formatOf(cell) ?? null })
+  sheet.wb.setStyle(sheet, r, c, { numFmt })
+}
 
 /** Gives formulas the formats that they ask for now, and totals of these after them. */
-function renew(takers: Set<Cell>, isTaker: (cell: Cell) => boolean, renewed: Renewed): void {
+function renew(takers: Set<Cell>, isTaker: (cell: Cell) => boolean): void {
   const done = new Set<Cell>()
   for (const taker of takers) {
-    const { sheet, r, c } = taker
-    const numFmt = renewed(taker)
-    if (numFmt === undefined || numFmt === formatOf(taker) || done.has(taker)) continue
+    const numFmt = resultFormat(taker.sheet, taker.f, taker)
+    if (numFmt === formatOf(taker) || done.has(taker)) continue
     done.add(taker)
     // Totals of totals come after them, also when it was their turn already.
-    for (const next of [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })].filter(isTaker)) {
+    for (const next of [...readersOfCell(taker)].filter(isTaker)) {
       takers.delete(next)
       takers.add(next)
     }
-    sheet.wb.journal?.push({ uid: sheet.uid, r, c, numFmt: formatOf(taker) ?? null })
-    sheet.wb.setStyle(sheet, r, c, { numFmt })
+    setFormat(taker, numFmt)
   }
 }
 
@@ -57,7 +61,7 @@ export function keepingTaken<T>(sheet: Sheet, areas: readonly Rect[], change: ()
   const isTaker = (cell: Cell): boolean => showsOther(cell) && hasTaken(cell)
   const takers = readersOf(sheet, read, cell => !isChanged(cell) && isTaker(cell))
   const result = change()
-  renew(takers, isTaker, cell => resultFormat(cell.sheet, cell.f, cell))
+  renew(takers, isTaker)
   return result
 }
 
@@ -67,16 +71,20 @@ export function keepingTaken<T>(sheet: Sheet, areas: readonly Rect[], change: ()
  */
 export function showingCents<T>(sheet: Sheet, areas: readonly Rect[], change: () => T): T {
   const isWhole = (cell: Cell): boolean => hidesDecimals(formatOf(cell) ?? '') && hasTaken(cell)
-  const takers = readersOf(sheet, areas, isWhole)
-  for (const { sheet: own, r, c } of takers) {
-    for (const next of formulasReading(own, { r1: r, c1: c, r2: r, c2: c })) if (isWhole(next)) takers.add(next)
-  }
-  const whole = new Set(takers)
+  const readers = readersOf(sheet, areas, isWhole)
+  const takers = new Set(readers)
+  for (const taker of takers) for (const next of readersOfCell(taker)) if (isWhole(next)) takers.add(next)
   const result = change()
-  const isStill = (cell: Cell): boolean => whole.has(cell) && cell.sheet.getCell(cell.r, cell.c) === cell
-  renew(takers, isStill, cell => {
-    const asked = isStill(cell) ? resultFormat(cell.sheet, cell.f, cell) : undefined
-    return asked === undefined || (asked && hidesDecimals(asked)) ? undefined : withDecimals(formatOf(cell) ?? '')
-  })
+  const asksForCents = (cell: Cell): boolean =>
+    cell.sheet.getCell(cell.r, cell.c) === cell && !hidesDecimals(resultFormat(cell.sheet, cell.f, cell) ?? '')
+  // Many are asked before any of them changes: what is known of the columns that they read is found once then.
+  for (let asked = readers; asked.size > 0; ) {
+    const changing = [...asked].filter(asksForCents)
+    for (const cell of changing) {
+      takers.delete(cell)
+      setFormat(cell, withDecimals(formatOf(cell) ?? ''))
+    }
+    asked = new Set(changing.flatMap(cell => [...readersOfCell(cell)].filter(next => takers.has(next))))
+  }
   return result
 }

@@ -788,6 +788,23 @@ test('totals of whole amounts show the cents that come later, and so do totals o
   }
 })
 
+test('running totals show cents from the first amount that has some', () => {
+  const app = appWithRows(...Array.from({ length: 60 }, () => '$5'))
+  const { sheet } = app
+  for (let r = 0; r < 60; r++) {
+    type(app, r, 1, `=SUM(A$1:A${r + 1})`)
+    type(app, r, 2, r === 0 ? '=A1' : `=C${r}+A${r + 1}`)
+  }
+  const firstWithCents = () =>
+    [1, 2].map(c => Array.from({ length: 60 }, (_, r) => sheet.getStyle(r, c).numFmt).indexOf('$#,##0.00'))
+  // In a cell for whole amounts this is one.
+  type(app, 9, 0, '7.50')
+  assert.deepEqual(firstWithCents(), [-1, -1])
+  type(app, 39, 0, '$7.50')
+  assert.deepEqual(firstWithCents(), [39, 39])
+  assert.deepEqual([sheet.getStyle(59, 1).numFmt, sheet.getStyle(59, 2).numFmt], ['$#,##0.00', '$#,##0.00'])
+})
+
 test('totals of hours show no times once the hours are numbers', () => {
   const ways: { [name: string]: (app: App) => void } = {
     'filled down': app => {

@@ -27,6 +27,7 @@ import { tableHabits } from '../../../engine/review/autocorrect.ts'
 import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Node, Rect } from '../../../engine/types.ts'
+import { formatAt, hidesDecimals, showsDecimals } from '../../../engine/workbook/formats-of-cells.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { mistakenCircle } from '../../../engine/workbook/recalc.ts'
 import { adoptFormat, formatKept, resultFormat } from '../../../engine/workbook/result-format.ts'
@@ -221,6 +222,14 @@ function meaningOf(sheet: Sheet, home: CellPos, typed: string, original: string 
 /** What a number with decimals has. */
 const DECIMALS = /[.,]\d/
 
+/** Whether a cell may show decimals after an entry, and shows none yet: among whole amounts 7.50 is as whole as they are. */
+function mayBringCents({ sheet, home: { r, c }, text, options }: Entry): boolean {
+  if (!DECIMALS.test(text)) return false
+  if (isFormulaText(text) || options.fillSelection) return true
+  const format = parseInput(text).fmt ?? formatAt(sheet, r, c)
+  return !showsDecimals(sheet, r, c) && !hidesDecimals(format ?? '')
+}
+
 /** Stores an entry as one step, and what can be calculated at once. */
 function runEntry(app: App, entry: Entry, plan: TableEditPlan | null): void {
   const { sheet, home, text, targets, options, below, takings } = entry
@@ -229,7 +238,7 @@ function runEntry(app: App, entry: Entry, plan: TableEditPlan | null): void {
   const scope = takings.length > 0 ? WORKBOOK : scopeOf(sheet, plan, home, touched)
   const areas = scope.type === 'cells' ? scope.rects : []
   const change = (): void => keepingTaken(sheet, areas, () => store(app, entry, plan))
-  const write = (): void => (DECIMALS.test(text) ? showingCents(sheet, areas, change) : change())
+  const write = (): void => (mayBringCents(entry) ? showingCents(sheet, areas, change) : change())
   const run = (): void => app.undo.run('Typing', scope, write)
   const isPlain = !options.fillSelection && !options.array
   if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, home.r, home.c, run)
