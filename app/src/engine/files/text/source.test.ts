@@ -176,6 +176,7 @@ test('lines are known again after rows and columns came, went and moved', () => 
       '"id",n,d\n"new",,\n"a",1.10,5/6/24\n"b",2,\n\n"c",3.0,7/8/24\n"d",4\n',
     ],
     [sheet => sheet.wb.setInput(sheet, 6, 1, '5'), `${text}"",5\n`],
+    [sheet => sheet.wb.setInput(sheet, 9, 0, 'a remark'), `${text}\n\n\n"a remark",\n`],
     [sheet => sheet.wb.deleteCols(sheet, 1, 1), '"id",d\n"a",5/6/24\n"b",\n\n"c",7/8/24\n"d"\n'],
     [sheet => sheet.wb.setStyle(sheet, 1, 1, { numFmt: '0.0' }), text.replace('1.10', '1.1')],
     [sheet => sheet.wb.setInput(sheet, 4, 0, 'x "y", z'), text.replace('"c"', '"x ""y"", z"')],

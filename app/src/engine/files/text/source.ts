@@ -166,8 +166,10 @@ export class SourceLines {
     return lineEndOf(this.#text.slice(0, this.#starts[1])) || '\r\n'
   }
 
+  /** A line with its end; nothing below the last one. */
   #line(place: number): string {
-    return this.#text.slice(this.#starts[place], this.#starts[place + 1])
+    const end = this.#text.length
+    return this.#text.slice(this.#starts[place] ?? end, this.#starts[place + 1] ?? end)
   }
 
   #fields(place: number, bounds?: number[]): string[] {
