@@ -66,6 +66,15 @@ export async function copyTo(
   await app.paste(mode, options)
 }
 
+/** Cuts an area and pastes it from a cell on, also of another sheet, which shows then. */
+export async function cutTo(app: App, from: string, to: string, on = app.sheet): Promise<void> {
+  app.setSelection(rect(from))
+  await app.cut()
+  app.activateSheet(on)
+  app.setSelection(rect(to))
+  await app.paste()
+}
+
 /** Pastes a text that another program has copied. */
 export async function pasteText(app: App, at: string, text: string): Promise<void> {
   await app.api.clipWrite({ text, html: '', own: '' })

@@ -10,7 +10,7 @@ import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, copyTo, inputsOf, pasteText, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, cutTo, inputsOf, pasteText, rect } from '../../testing/sheet-fixture.ts'
 import { covering } from '../../widgets/busy.ts'
 import { notices } from '../../widgets/index.ts'
 
@@ -200,10 +200,7 @@ test('drop-down lists and conditional formats come along, in the place of those 
   app.doUndo()
   assert.equal(ruled('D2'), 'bold a,b')
 
-  app.setSelection(rect('A1:A2'))
-  await app.cut()
-  app.setSelection(rect('A5'))
-  await app.paste()
+  await cutTo(app, 'A1:A2', 'A5')
   // They are still compared with B1 and B2.
   assert.deepEqual(['A1', 'A2', 'A5', 'A6'].map(ruled), ['-', '-', 'a,b', 'bold a,b'])
 })
@@ -302,10 +299,7 @@ test('what was cut moves, and formulas follow it', async () => {
   const { app } = windowWith({ A1: '5', B1: '=A1', D1: '=SUM(A1:A2)', D2: '=SUM(A1:A9)' })
   const other = app.wb.addSheet('Other')
   app.wb.setInput(other, 0, 0, '=Sheet1!$A$1')
-  app.setSelection(rect('A1:A2'))
-  await app.cut()
-  app.setSelection(rect('C3'))
-  await app.paste()
+  await cutTo(app, 'A1:A2', 'C3')
   assert.equal(inputs(app, 'A1:D3'), ' =C3  =SUM(C3:C4)/   =SUM(A1:A9)/  5 ')
   assert.equal(other.getCell(0, 0)?.input, '=Sheet1!$C$3')
   assert.equal(other.getValue(0, 0), 5)
@@ -315,11 +309,7 @@ test('what was cut moves, and formulas follow it', async () => {
   app.doRedo()
   assert.equal(inputs(app, 'B1:D1'), '=C3  =SUM(C3:C4)')
 
-  app.setSelection(rect('B1'))
-  await app.cut()
-  app.activateSheet(other)
-  app.setSelection(rect('B2'))
-  await app.paste()
+  await cutTo(app, 'B1', 'B2', other)
   assert.deepEqual([inputs(app, 'B2'), app.wb.sheets[0]!.getCell(0, 1)], ['=Sheet1!C3', undefined])
 
   // Cells that were selected upward are filled from the top.
@@ -487,14 +477,8 @@ test('the text of another program is typed in', async () => {
 })
 
 test('a record that leaves a table and comes back reads all of the list again', async () => {
-  const cut = async (app: App, from: string, to: string): Promise<void> => {
-    app.setSelection(rect(from))
-    await app.cut()
-    app.setSelection(rect(to))
-    await app.paste()
-  }
   const drag = (app: App, from: string, to: string): Promise<void> => app.moveRange(rect(from), rect(to), false)
-  for (const move of [cut, drag]) {
+  for (const move of [cutTo, drag]) {
     const { app } = windowWith({ A1: 'Family', B1: 'Rank', C1: 'Rate', E1: '2', E2: '3' })
     const { wb, sheet } = app
     for (const [i, name] of [...'abcabca'].entries()) {
@@ -607,16 +591,9 @@ test('a record that is cut to another sheet and back is in the balance again', a
   const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
   const other = app.wb.addSheet()
   const home = app.sheet
-  const cut = async (from: string, to: string, on: typeof home): Promise<void> => {
-    app.setSelection(rect(from))
-    await app.cut()
-    app.activateSheet(on)
-    app.setSelection(rect(to))
-    await app.paste()
-  }
-  await cut('A4:B4', 'A9', other)
+  await cutTo(app, 'A4:B4', 'A9', other)
   assert.equal(home.getCell(4, 1)?.input, '=B3+A5')
-  await cut('A9:B9', 'A4', home)
+  await cutTo(app, 'A9:B9', 'A4', home)
   assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
 })
 
@@ -624,10 +601,7 @@ test('a balance over two columns leaves out a record that is cut to another shee
   const record = (r: number): string => `${r === 2 ? '100' : `=D${r - 1}`}|${r}|1|=A${r}+B${r}-C${r}`
   const app = appWithRows('Before|In|Out|After', ...[2, 3, 4, 5, 6].map(record))
   const [home, other] = [app.sheet, app.wb.addSheet()]
-  app.setSelection(rect('A4:D4'))
-  await app.cut()
-  app.activateSheet(other)
-  await app.paste()
+  await cutTo(app, 'A4:D4', 'A1', other)
   app.activateSheet(home)
   assert.deepEqual(inputsOf(app, 'A5:A6'), ['=D3', '=D5'])
 })
@@ -638,10 +612,7 @@ test('a line of a calculation that is cut to another sheet stays what the others
   for (const [r, lines] of [3, 4, 5].flatMap(r => [sales, discounts].map(lines => [r, lines] as const))) {
     const app = appWithRows(...lines)
     const [home, other] = [app.sheet, app.wb.addSheet()]
-    app.setSelection(rect(`A${r}:B${r}`))
-    await app.cut()
-    app.activateSheet(other)
-    await app.paste()
+    await cutTo(app, `A${r}:B${r}`, 'A1', other)
     assert.equal(home.getValue(5, 1), 40, lines[r - 1])
   }
 })
@@ -652,11 +623,7 @@ test('a record that is cut from a table to another sheet leaves a blank one, and
     const app = appWithRows('In|Balance', ...balances.map((balance, i) => `${i + 1}|${balance}`))
     app.doCreateTable(rect('A1:B7'), true, null)
     const [home, other] = [app.sheet, app.wb.addSheet()]
-    app.setSelection(rect(`A${r}:B${r}`))
-    await app.cut()
-    app.activateSheet(other)
-    app.selectCell(3, 3)
-    await app.paste()
+    await cutTo(app, `A${r}:B${r}`, 'D4', other)
     app.activateSheet(home)
     app.commitEdit({ uid: home.uid, r: r - 1, c: 0 }, '100')
     assert.deepEqual(inputsOf(app, 'B2:B7'), balances)
@@ -674,11 +641,7 @@ test('the totals of a cash book that are cut to another sheet and back stay tota
     ['A7:D9', other, 'A13'],
     ['A13:D15', home, 'A7'],
   ] as const) {
-    app.setSelection(rect(from))
-    await app.cut()
-    app.activateSheet(on)
-    app.setSelection(rect(to))
-    await app.paste()
+    await cutTo(app, from, to, on)
   }
   assert.deepEqual(inputsOf(app, 'A1:D10'), before)
 })
@@ -789,10 +752,7 @@ test('a record that comes above the first one begins the balance, whatever else 
   app.doCreateTable(rect('A3:C8'), true, null)
   app.selectRows(3)
   app.insertRows()
-  app.setSelection(rect('A6:C6'))
-  await app.cut()
-  app.setSelection(rect('A4'))
-  await app.paste()
+  await cutTo(app, 'A6:C6', 'A4')
   app.selectRows(5)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'B4:B8'), balances)

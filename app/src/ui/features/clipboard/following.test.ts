@@ -12,7 +12,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { dice } from '../../testing/random.ts'
-import { rect } from '../../testing/sheet-fixture.ts'
+import { cutTo, rect } from '../../testing/sheet-fixture.ts'
 
 interface Place {
   sheet: Sheet
@@ -210,14 +210,6 @@ function appWithAll(placeOf: (kind: number, data: Sheet) => Place = (_, sheet) =
   return app
 }
 
-async function cut(app: App, from: string, sheet: Sheet, to: string): Promise<void> {
-  app.setSelection(rect(from))
-  await app.cut()
-  app.activateSheet(sheet)
-  app.setSelection(rect(to))
-  await app.paste()
-}
-
 /** What a person does, and where B2 of the first sheet is then. */
 const COMMANDS: readonly (readonly [what: string, run: (app: App) => unknown, now: string, own?: string])[] = [
   ['rows inserted above', app => app.insertRows(), 'Data!B3'],
@@ -228,8 +220,8 @@ const COMMANDS: readonly (readonly [what: string, run: (app: App) => unknown, no
   ['cells deleted above', app => app.shiftCells(rect('B1'), 'down', false), 'Data!B1'],
   ['the cell dragged', app => app.moveRange(rect('B2'), rect('D7'), false), 'Data!D7'],
   ['a block dragged over a part of itself', app => app.moveRange(rect('A1:B3'), rect('B2:C4'), false), 'Data!C3'],
-  ['the row cut', app => cut(app, 'A2:XFD2', app.sheet, 'A9'), 'Data!B9'],
-  ['the cell cut to another sheet', app => cut(app, 'B2', app.wb.sheets[1]!, 'F5'), 'Refs!F5', 'Data!B2'],
+  ['the row cut', app => cutTo(app, 'A2:XFD2', 'A9'), 'Data!B9'],
+  ['the cell cut to another sheet', app => cutTo(app, 'B2', 'F5', app.wb.sheets[1]!), 'Refs!F5', 'Data!B2'],
   ['another cell moved onto it', app => app.moveRange(rect('B3'), rect('B2'), false), 'Data!B2'],
   ['the sheet renamed', app => app.wb.renameSheet(app.sheet, "Year's end"), "Year's end!B2"],
   ['rows sorted', app => [app.setSelection(rect('A1:B3')), app.sortQuick(1)], 'Data!B2'],
@@ -375,7 +367,7 @@ function randomStep(app: App, model: Expected, roll: (sides: number) => number):
     case 7: {
       const to = wb.sheets[roll(wb.sheets.length)]!
       const run = async (): Promise<void> => {
-        await cut(app, `${addr(r, c)}:${addr(area.r2, area.c2)}`, to, addr(toRow, toCol))
+        await cutTo(app, `${addr(r, c)}:${addr(area.r2, area.c2)}`, addr(toRow, toCol), to)
       }
       return { run, now: moved(to.uid) }
     }

@@ -10,7 +10,7 @@ import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { keptNotices } from '../../testing/headless.ts'
-import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, cutTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/notices.ts'
 
 const firstSentence = (text: string): string => text.split(/(?<=\.) /)[0]!
@@ -1012,10 +1012,7 @@ test('a record that was moved to the top of a cash book is taken in without a ci
   const app = appWithRows('In|Left', ...book)
   app.selectCell(2, 0)
   app.insertRows()
-  app.setSelection(rect('A6:B6'))
-  await app.cut()
-  app.selectCell(2, 0)
-  await app.paste()
+  await cutTo(app, 'A6:B6', 'A3')
   const { said, act } = heard()
   assert.equal(said, "The totals in row 9 don't include row 3.")
   act()

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, cutTo, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/notices.ts'
 
 test('a record that is moved into the list of another sheet can read that one', async t => {
@@ -135,11 +135,7 @@ test('records that a filter shows leave the balance of their list, and the first
   app.selectCell(1, 1)
   app.toggleFilter()
   app.setFilterCriteria(1, { values: ['a'], blanks: false })
-  app.setSelection(rect('A2:C4'))
-  await app.cut()
-  app.activateSheet(second)
-  app.selectCell(5, 0)
-  await app.paste()
+  await cutTo(app, 'A2:C4', 'A6', second)
   assert.deepEqual(inputsOf(app, 'C6:C6'), ['=C5+A6'])
   const told = show.mock.calls.map(call => call.arguments as unknown as [string, number, NoticeAction?])
   told.find(([text]) => text.startsWith('Formulas in row 7 still read'))![2]!.run()
@@ -177,10 +173,6 @@ test('a year that is cut in two goes on with its balance on the next sheet', asy
   const second = app.sheet
   typeRows(app, 'A1', ['Km|Balance'])
   app.activateSheet(first)
-  app.setSelection(rect('A2:B3'))
-  await app.cut()
-  app.activateSheet(second)
-  app.selectCell(1, 0)
-  await app.paste()
+  await cutTo(app, 'A2:B3', 'A2', second)
   assert.deepEqual([first.getCell(3, 1)?.input, first.getValue(4, 1)], ['=Sheet2!B3+A4', 1111])
 })

@@ -7,7 +7,7 @@ import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWith, appWithRows, copyTo, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
+import { appWith, appWithRows, copyTo, cutTo, inputsOf as inputsIn, rect } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 const LAST_ROW = 1_048_575
@@ -690,10 +690,7 @@ test('rules stay whole when a record is moved to another sheet and its row delet
       { type: 'custom', formula: '=A2<>""', range: rect('B2:B5') },
       { type: 'custom', formula: '=B2<>""', range: rect('C2:C5') },
     )
-    app.setSelection(rect('A4:C4'))
-    await app.cut()
-    app.activateSheet(archive)
-    await app.paste()
+    await cutTo(app, 'A4:C4', 'A1', archive)
     app.activateSheet(sheet)
     app.selectCell(3, 0)
     if (isTable) app.deleteTableRows()

@@ -11,7 +11,7 @@ import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, cutTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 /** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
@@ -500,10 +500,7 @@ test('balances and running totals are those of the new order when a record moves
     app.selectCell(to - 1, 0)
     if (to < 6) app.insertRows()
     const left = to <= from ? from + 1 : from
-    app.setSelection(rect(`A${left}:D${left}`))
-    await app.cut()
-    app.selectCell(to - 1, 0)
-    await app.paste()
+    await cutTo(app, `A${left}:D${left}`, `A${to}`)
     // The blank record that is left makes no difference.
     assert.deepEqual([app.sheet.getValue(5, 2), app.sheet.getValue(5, 3)], [4321, 4321])
     app.selectCell(left - 1, 0)
@@ -535,10 +532,7 @@ test('two records of a cash book change places over free cells, and its balances
         [`A${other}:E${other}`, `A${one}`],
         ['A20:E20', `A${other}`],
       ] as const) {
-        app.setSelection(rect(from))
-        await app.cut()
-        app.setSelection(rect(to))
-        await app.paste()
+        await cutTo(app, from, to)
       }
       assert.deepEqual(inputsOf(app, 'C2:E9'), balances, `${one} and ${other}`)
       for (let step = 0; step < 3; step++) app.doUndo()
@@ -553,10 +547,7 @@ test('a closing balance on another sheet is still that of all records when the l
   app.wb.setInput(sums, 0, 0, '=Sheet1!C6')
   app.selectCell(2, 0)
   app.insertRows()
-  app.setSelection(rect('A7:C7'))
-  await app.cut()
-  app.selectCell(2, 0)
-  await app.paste()
+  await cutTo(app, 'A7:C7', 'A3')
   assert.deepEqual([sums.getCell(0, 0)?.input, sums.getValue(0, 0)], ['=Sheet1!C6', 11_111])
   assert.deepEqual(inputsOf(app, 'C2:C6'), ['=B2', '=C2+B3', '=C3+B4', '=C4+B5', '=C5+B6'])
   app.doUndo()
@@ -595,10 +586,7 @@ test('a record that moves above a typed opening balance goes on reading what it 
   app.doCreateTable(rect('A1:B5'), true, null)
   app.selectCell(1, 0)
   app.insertRows()
-  app.setSelection(rect('A6:B6'))
-  await app.cut()
-  app.selectCell(1, 0)
-  await app.paste()
+  await cutTo(app, 'A6:B6', 'A2')
   assert.deepEqual(
     [1, 2, 3, 4].map(r => app.sheet.getValue(r, 1)),
     [112, 100, 103, 105],
@@ -897,10 +885,7 @@ test('whichever record moves in its table, the balance adds up all of them', asy
       app.selectCell(to - 1, 0)
       app.insertRows()
       const row = from >= to ? from + 1 : from
-      app.setSelection(rect(`A${row}:B${row}`))
-      await app.cut()
-      app.selectCell(to - 1, 0)
-      await app.paste()
+      await cutTo(app, `A${row}:B${row}`, `A${to}`)
       const values = numbersFrom(1, 8).map(r => Number(app.sheet.getValue(r, 1)))
       assert.equal(Math.max(...values), all, `${name} ${from} to ${to}: ${inputsOf(app, 'A2:B9')}`)
     }
@@ -936,10 +921,7 @@ test('several records that move below the last one of their table go on with its
       const balances = [1, 2, 3, 4, 5, 6].map(i => `${10 ** i}|${i === 1 ? '=A2' : `=B${i}+A${i + 1}`}`)
       const app = appWithRows('In|Balance', ...balances)
       app.doCreateTable(rect('A1:B7'), true, null)
-      app.setSelection(rect(`A${from}:B${from + count - 1}`))
-      await app.cut()
-      app.selectCell(7, 0)
-      await app.paste()
+      await cutTo(app, `A${from}:B${from + count - 1}`, 'A8')
       const what = `${count} from row ${from}`
       assert.equal(app.sheet.getValue(6 + count, 1), 1_111_110, what)
       app.setSelection(rect(`A${from}:A${from + count - 1}`))
@@ -997,10 +979,7 @@ test('a task that begins after another one than the one above it goes on doing s
     app.insertRows()
     const row = to <= 6 ? 7 : 6
     assert.deepEqual(branch(app), ['=D2'])
-    app.setSelection(rect(`A${row}:D${row}`))
-    await app.cut()
-    app.selectCell(to - 1, 0)
-    await app.paste()
+    await cutTo(app, `A${row}:D${row}`, `A${to}`)
     assert.deepEqual(branch(app), ['=D2'], `to ${to}`)
   }
   // Where most begin after one that was chosen for them, a new one waits for its own.
@@ -1050,10 +1029,7 @@ test('what was left of the last year stays in the balance, wherever it stands an
 test('with the newest on top, a record with a fee that comes last is no opening balance', async () => {
   const app = appWithRows('In|Balance', '1|=B3+A2', '2|=B4+A3-1', '4|=B5+A4', '8|=B6+A5', '16|=B7+A6', '32|=A7')
   app.doCreateTable(rect('A1:B7'), true, null)
-  app.setSelection(rect('A3:B3'))
-  await app.cut()
-  app.selectCell(7, 0)
-  await app.paste()
+  await cutTo(app, 'A3:B3', 'A8')
   app.selectCell(2, 0)
   app.deleteRows()
   app.commitEdit({ uid: app.sheet.uid, r: 7, c: 0 }, '64')

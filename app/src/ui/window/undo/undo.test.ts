@@ -6,7 +6,7 @@ import { type Sheet, Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, cutTo, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 import { besideCells, type Scope, WORKBOOK } from './index.ts'
 
 const type = (app: App, address: string, text: string | null, sheet: Sheet = app.sheet): void => {
@@ -211,10 +211,7 @@ test('a blank record that is cut to another one of its balance leaves no formula
     app.insertRows()
   }
   const before = inputsOf(app, 'A1:B7')
-  app.setSelection(rect('A5:B5'))
-  await app.cut()
-  app.selectCell(2, 0)
-  await app.paste()
+  await cutTo(app, 'A5:B5', 'A3')
   app.doUndo()
   assert.deepEqual(inputsOf(app, 'A1:B7'), before)
 })
