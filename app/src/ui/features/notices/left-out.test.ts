@@ -504,8 +504,8 @@ test('a record that was let pass above the totals is told again with the next on
 })
 
 test('freight that a total adds up by itself goes into no chapter with the next cost', t => {
+  const heard = listen(t)
   for (const total of ['=SUM(B2,B4,B6)', '=B2+B4+B6']) {
-    const heard = listen(t)
     const app = appWithRows('Item|Amt', 'A|=SUM(B3:B3)', 'a|1', 'B|=SUM(B5:B5)', 'b|2', 'Freight|3', `Total|${total}`)
     app.selectRows(6)
     app.insertRows()
@@ -515,8 +515,6 @@ test('freight that a total adds up by itself goes into no chapter with the next 
     assert.equal(said, "The totals in row 8 don't include row 7.")
     act()
     assert.deepEqual(inputsOf(app, 'B4:B8'), ['=SUM(B5:B5)', '2', '3', '4', total])
-    t.mock.reset()
-    t.mock.timers.reset()
   }
 })
 
@@ -1506,12 +1504,9 @@ test('all totals beside a new column are named, once', t => {
     '1|8|12||=SUM(B2:C2)|=AVERAGE(B2:C2)',
     '2|6|10||=SUM(B3:C3)|=AVERAGE(B3:C3)',
   )
-  for (const [address, text] of [
-    ['D1', 'July'],
-    ['D2', '9'],
-    ['D3', '7'],
-  ] as const)
-    type(app, address, text)
+  type(app, 'D1', 'July')
+  type(app, 'D2', '9')
+  type(app, 'D3', '7')
   assert.deepEqual(heard().all, ["The totals in columns E and F don't include column D."])
 })
 

@@ -66,6 +66,7 @@ function click(app: App, at: number, more?: Partial<MouseEvent>): void {
   const point = middle(shownSlicer(app, slicerOf(app)).cells[at]!)
   drag(app, point, point, more)
 }
+
 test('a slicer of a table does as the filter menu: it unfolds what it finds and names totals that count the rest', t => {
   const { app } = salesApp()
   const { wb, sheet } = app

@@ -53,7 +53,7 @@ for (const [name, formula] of Object.entries(COLUMNS)) {
     }
   })
 
-  test(`so does one that lost its first records, or all of them: ${name}`, () => {
+  test(`a table that lost its first records, or all of them, calculates as one of ten does: ${name}`, () => {
     for (const left of [0, 1, 2, 3]) {
       const app = tableOf(10)
       for (const r of numbersFrom(2, LAST)) app.wb.setInput(app.sheet, r - 1, 3, formula(r, LAST))
