@@ -5,13 +5,8 @@ import { ruleSeenFrom } from '../../engine/rules/placing.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { messagesOf } from '../testing/headless.ts'
-import { appWith, appWithRows, inputsOf, rect } from '../testing/sheet-fixture.ts'
+import { appWith, appWithRows, inputsOf, rect, type } from '../testing/sheet-fixture.ts'
 import { notices } from '../widgets/index.ts'
-
-const type = (app: App, address: string, text: string): boolean => {
-  const { r1: r, c1: c } = rect(address)
-  return app.commitEdit({ uid: app.sheet.uid, r, c }, text)
-}
 
 test('what is typed and formatted goes to every grouped sheet, as one step', t => {
   const app = appWithRows('1')
@@ -37,8 +32,8 @@ test('what is typed and formatted goes to every grouped sheet, as one step', t =
     [true, true],
   )
   assert.equal(app.undo.undos.at(-1)?.label, 'applyStyle')
-  assert.equal(type(app, 'A5', '=SUM('), true)
-  assert.equal(type(app, 'A6', '=1+'), false)
+  type(app, 'A5', '=SUM(')
+  assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 5, c: 0 }, '=1+'), false)
   assert.deepEqual(
     [one, three].map(sheet => sheet!.getCell(5, 0)),
     [undefined, undefined],
@@ -173,7 +168,7 @@ test('formulas are typed in R1C1 notation and kept in A1 notation', () => {
   const original = app.editor.editText(3, 1)
   assert.deepEqual([original, app.editor.editText(3, 0)], ['=RC[-1]&R[-3]C', '=RC'])
   Object.assign(app.editor, { active: true, home: { uid: app.sheet.uid, r: 3, c: 1 }, original })
-  assert.equal(type(app, 'B4', original), true)
+  type(app, 'B4', original)
   assert.equal(app.undo.undos.length, steps)
 })
 

@@ -23,6 +23,12 @@ export function typeRows(app: App, at: string, rows: readonly string[]): void {
   }
 }
 
+/** Types a text into a cell as a person does; fails when it is refused. */
+export function type(app: App, address: string, text: string): void {
+  const { r1: r, c1: c } = rect(address)
+  if (!app.commitEdit({ uid: app.sheet.uid, r, c }, text)) throw new Error(`${address} refuses ${text}`)
+}
+
 /** A window whose sheet holds these inputs by address. */
 export function appWith(inputs: { [address: string]: string }): App {
   const app = headlessApp()

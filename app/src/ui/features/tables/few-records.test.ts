@@ -4,13 +4,10 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { numbersFrom } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
-import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, type, typeRows } from '../../testing/sheet-fixture.ts'
 
 const LAST = 11
 
-function type(app: App, r: number, c: number, text: string): void {
-  assert.ok(app.commitEdit({ uid: app.sheet.uid, r: r - 1, c }, text))
-}
 const valuesOf = (app: App, area: string): unknown[] =>
   Array.from(app.sheet.iterValues(rect(area)), ([, , value]) => value)
 
@@ -32,9 +29,9 @@ const COLUMNS: { readonly [name: string]: (r: number, last: number) => string } 
 /** Types records into the rows up to the last one, and formulas where the first two lack theirs. */
 function addRecords(app: App, from: number, formula: (r: number, last: number) => string): void {
   for (const r of numbersFrom(from, LAST)) {
-    for (const [c, text] of [`${r}`, `${r + 4}`, `${r - 1}`].entries()) type(app, r, c, text)
+    for (const [c, text] of [`${r}`, `${r + 4}`, `${r - 1}`].entries()) type(app, `${'ABC'[c]}${r}`, text)
     const own = formula(r, r)
-    if (r < 4 && own !== '' && inputsOf(app, `D${r}`)[0] !== own) type(app, r, 3, own)
+    if (r < 4 && own !== '' && inputsOf(app, `D${r}`)[0] !== own) type(app, `D${r}`, own)
   }
 }
 
@@ -46,7 +43,7 @@ for (const [name, formula] of Object.entries(COLUMNS)) {
       const app = tableOf(count)
       for (const r of numbersFrom(2, count + 1)) {
         const own = formula(r, count + 1)
-        if (inputsOf(app, `D${r}`)[0] !== own) type(app, r, 3, own)
+        if (inputsOf(app, `D${r}`)[0] !== own) type(app, `D${r}`, own)
       }
       addRecords(app, count + 2, formula)
       assert.deepEqual(inputsOf(app, `D2:D${LAST}`), expected, `${count} records`)
@@ -107,7 +104,7 @@ test('records of a list that became a table have their formulas again when they 
     app.doCreateTable(rect('A1:D7'), true, null)
     app.setSelection(rect('A5:D7'))
     app.clearContents()
-    for (const r of [5, 6, 7]) type(app, r, 1, `${r + 4}`)
+    for (const r of [5, 6, 7]) type(app, `B${r}`, `${r + 4}`)
     assert.deepEqual(
       inputsOf(app, 'D2:D7'),
       numbersFrom(2, 7).map(r => formula(r, 7)),
@@ -116,10 +113,10 @@ test('records of a list that became a table have their formulas again when they 
   }
   // Nothing comes before the first one.
   const app = tableOf(3)
-  type(app, 3, 3, '=B3-B2')
+  type(app, 'D3', '=B3-B2')
   app.setSelection(rect('A2:D2'))
   app.clearContents()
-  type(app, 2, 1, '4')
+  type(app, 'B2', '4')
   assert.deepEqual(inputsOf(app, 'D2:D4'), ['', '=B3-B2', '=B4-B3'])
 })
 
@@ -143,10 +140,10 @@ test('the second record of a new year has no balance that begins again, and the 
   app.selectRows(2)
   app.selectRows(6, true)
   app.deleteRows()
-  type(app, 3, 1, '7')
+  type(app, 'B3', '7')
   assert.deepEqual(inputsOf(app, 'D2:D3'), ['=B2-C2', ''])
-  type(app, 3, 3, '=D2+B3-C3')
-  for (const r of [4, 5]) type(app, r, 1, '8')
+  type(app, 'D3', '=D2+B3-C3')
+  for (const r of [4, 5]) type(app, `B${r}`, '8')
   assert.deepEqual(inputsOf(app, 'D3:D5'), ['=D2+B3-C3', '=D3+B4-C4', '=D4+B5-C5'])
 })
 
@@ -175,7 +172,7 @@ test('a formula that goes on from the record above fills its column, but for rec
   ]
   for (const [typed, first, second] of cases) {
     const app = tableOf(6)
-    for (const [r, formula] of typed) type(app, r, 3, formula)
+    for (const [r, formula] of typed) type(app, `D${r}`, formula)
     assert.deepEqual(inputsOf(app, 'D2:D3'), [first, second])
     assert.ok(
       valuesOf(app, 'D2:D7').every(value => typeof value === 'number'),
@@ -187,22 +184,22 @@ test('a formula that goes on from the record above fills its column, but for rec
 test('a record that was emptied has its formulas again when it is typed again, also where the table began with one', () => {
   const app = appWithRows('Item|Qty|Twice', 'a|1|=B2*2')
   app.doCreateTable(rect('A1:C2'), true, null)
-  type(app, 3, 1, '2')
+  type(app, 'B3', '2')
   app.setSelection(rect('A3:C3'))
   app.clearContents()
-  type(app, 3, 1, '4')
+  type(app, 'B3', '4')
   assert.deepEqual(inputsOf(app, 'C2:C3'), ['=B2*2', '=B3*2'])
 })
 
 test('a table that loses all rows at once reads nothing below it', () => {
   const app = tableOf(4)
-  type(app, 2, 3, '=B2/SUM(B$2:B$5)')
+  type(app, 'D2', '=B2/SUM(B$2:B$5)')
   app.wb.setInput(app.sheet, 7, 1, '=SUM(B2:B5)')
   app.selectRows(1)
   app.selectRows(4, true)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'D2'), ['=B2/SUM(B$2:B$2)'])
-  type(app, 2, 1, '4')
+  type(app, 'B2', '4')
   assert.deepEqual(valuesOf(app, 'B2:D4'), [4, 1, 4])
 })
 
@@ -215,7 +212,7 @@ test('a table that loses all rows at once keeps its totals, and who reads them g
   app.selectRows(1)
   app.selectRows(2, true)
   app.deleteRows()
-  type(app, 2, 1, '4')
+  type(app, 'B2', '4')
   assert.deepEqual(inputsOf(app, 'A2:C3'), ['|4|=B2*2', 'Total||=SUBTOTAL(109,[Twice])'])
   assert.deepEqual(valuesOf(app, 'H1:I1'), [8, 8])
 })
@@ -227,8 +224,8 @@ test('what is drawn of the only record stays that of this one, and a chart shows
   app.selectCell(1, 1)
   app.insertChart('column')
   sheet.sparklines.push({ r: 1, c: 6, src: { s: sheet.uid, ...rect('B2:D2') } })
-  type(app, 3, 0, 'b')
-  type(app, 3, 1, '7')
+  type(app, 'A3', 'b')
+  type(app, 'B3', '7')
   const { r1, r2 } = sheet.sparklines[0]!.src
   assert.deepEqual([r1, r2], [1, 1])
   const rows = sheet.charts[0]!.series.map(({ val }) => (val && 'r1' in val ? [val.r1, val.r2] : null))

@@ -11,7 +11,7 @@ import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, copyTo, cutTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, cutTo, inputsOf, pasteText, rect, type, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 /** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
@@ -94,10 +94,6 @@ const reading = (r: number, totals: boolean): string[] => [
   `$A$1:$D$${r + Number(totals)}`,
 ]
 
-const type = (app: App, address: string, entry: string): void => {
-  const { r1: r, c1: c } = rect(address)
-  assert.ok(app.commitEdit({ uid: app.sheet.uid, r, c }, entry), `${address} ${entry}`)
-}
 async function runMacro(app: App, code: string): Promise<void> {
   const modules = [newModule('Module1', 'std', `Sub Go()\n${code}\nEnd Sub`)]
   app.wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: false, raw: null, modules }

@@ -11,7 +11,7 @@ import { internStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, type } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { parseRange } from './index.ts'
 
@@ -20,10 +20,6 @@ function tableOf(app: App, area: string): Table {
   assert.ok(table)
   app.selectCell(table.r1, table.c1)
   return table
-}
-const type = (app: App, address: string, text: string): boolean => {
-  const { r1: r, c1: c } = rect(address)
-  return app.commitEdit({ uid: app.sheet.uid, r, c }, text)
 }
 const namesOf = (app: App): string =>
   app.sheet.tables.map(t => `${t.name} ${absRange(t)}: ${t.columns.map(c => c.name)}`).join(' | ')
