@@ -1,6 +1,5 @@
-// What stands in the way of a change: protection of a sheet or of the workbook, and the cells that a pivot
-// table fills. Commands of the window, macros and queries ask the same question before they change anything.
-
+// What stands in the way of a change: protection of a sheet or of the workbook, and the cells that a pivot table or a
+// data table fills. Commands and queries ask here before they change anything; macros do not.
 import { contains, overlaps } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import { resultsOf } from '../workbook/moves.ts'
