@@ -44,7 +44,7 @@ const LETTER = 7
 const told = new WeakMap<App, string[]>()
 export const messagesOf = (app: App): readonly string[] => told.get(app) ?? []
 
-/** Takes the place of `notices.show` in a test: it keeps the notices, the latest last, until they are taken away. */
+/** `show` takes the place of that of `notices` in a test. `said` gives the texts that are still there, the latest last. */
 export function keptNotices() {
   const shown: { text: string; run: (() => void) | undefined; isConnected: boolean; remove: () => void }[] = []
   const show = (text: string, _ms: number, action?: NoticeAction) => {
@@ -52,7 +52,8 @@ export function keptNotices() {
     shown.push(notice)
     return notice
   }
-  return { shown, show }
+  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  return { shown, show, said }
 }
 
 const PARTS: WindowParts = {

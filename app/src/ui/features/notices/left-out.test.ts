@@ -2096,7 +2096,7 @@ test('what was typed on grouped sheets is taken in on each of them', t => {
 })
 
 test('a notice goes when what it says is no longer true, and follows its rows', t => {
-  const { shown, show } = keptNotices()
+  const { shown, show, said } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('1|=A1*2', '2|=A2*2', '3|=A3*2')
@@ -2113,7 +2113,6 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
 
   const list = appWithRows('1', '2', '3', '', '=SUM(A1:A3)')
   type(list, 'A4', '4')
-  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
   const missing = (row: number): string[] => [`The totals in row ${row + 1} don't include row ${row}.`]
   assert.deepEqual(said(), missing(4))
   list.selectCell(0, 0)
@@ -2434,7 +2433,7 @@ test('a sheet that reads the values of a form lacks no record of it', t => {
 })
 
 test('what is said of a record that other sheets lack goes once they have it', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
@@ -2447,7 +2446,7 @@ test('what is said of a record that other sheets lack goes once they have it', t
   type(app, 'B5', '4')
   const isSaid = (): boolean => {
     t.mock.timers.tick(500)
-    return shown.some(({ text, isConnected }) => isConnected && text.includes('missing on "Plan"'))
+    return said().some(text => text.includes('missing on "Plan"'))
   }
   assert.equal(isSaid(), true)
   app.activateSheet(plan)
@@ -2761,10 +2760,9 @@ test('a number that replaces a text is as new to the totals as one in a blank ce
 })
 
 test('a notice names all records that are left out, also once others have come or gone and are back', t => {
-  const { shown, show } = keptNotices()
+  const { shown, show, said } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
-  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
   const changes: [change: (app: App) => void, there: string][] = [
     [app => app.deleteRows(), "The totals in row 6 don't include rows 4 to 5."],
     [app => app.insertRows(), "The totals in row 8 don't include rows 6 to 7."],

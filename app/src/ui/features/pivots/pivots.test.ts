@@ -633,7 +633,7 @@ test('amounts that are texts or errors, which a total leaves out, are told once,
 })
 
 test('what is said of formulas that read a pivot table goes once they read the same as before', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Who|Year|Sum', 'Tom|2025|1', 'Eva|2026|2')
@@ -642,16 +642,14 @@ test('what is said of formulas that read a pivot table goes once they read the s
   const { sheet, wb } = app
   wb.setInput(sheet, 0, 5, '=VLOOKUP("Eva",A:B,2,FALSE)')
   wb.setInput(sheet, 0, 6, '=B4')
-  const said = (): string[] => {
+  const saidWith = (...rows: string[]): string => {
+    app.updatePivot(pivot, 'Fields', next => void (next.rows = rows))
     t.mock.timers.tick(500)
-    return shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+    return said().join()
   }
-  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Who', 'Year']))
-  assert.match(said().join(), /another column/)
-  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Year']))
-  assert.match(said().join(), /no longer shows what Sheet\d!G1 reads/)
-  app.updatePivot(pivot, 'Fields', next => void (next.rows = ['Who']))
-  assert.deepEqual(said(), [])
+  assert.match(saidWith('Who', 'Year'), /another column/)
+  assert.match(saidWith('Year'), /no longer shows what Sheet\d!G1 reads/)
+  assert.equal(saidWith('Who'), '')
 })
 
 test('a new item that counts beside the one that was chosen is told once', () => {

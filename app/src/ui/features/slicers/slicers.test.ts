@@ -70,7 +70,7 @@ function click(app: App, at: number, more?: Partial<MouseEvent>): void {
 test('a slicer of a table does as the filter menu: it unfolds what it finds and names totals that count the rest', t => {
   const { app } = salesApp()
   const { wb, sheet } = app
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   wb.setInput(sheet, 6, 2, '=SUM(C2:C5)')
   for (const r of [1, 2]) setLevel(sheet, 'row', r, 1)
@@ -78,7 +78,7 @@ test('a slicer of a table does as the filter menu: it unfolds what it finds and 
   app.insertSlicers({ sheet, table: sheet.tables[0]! }, ['Region'])
   click(app, 0)
   assert.deepEqual([sheet.isRowHidden(1), sheet.isRowHidden(2)], [false, true])
-  assert.ok(shown.some(({ text }) => text.startsWith('C7 also counts the rows that are hidden.')))
+  assert.match(said().at(-1)!, /^C7 also counts the rows that are hidden\./)
 })
 
 test('a slicer filters its pivot tables on all sheets with clicks and drags, each one step', () => {

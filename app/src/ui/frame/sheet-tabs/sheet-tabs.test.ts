@@ -108,15 +108,14 @@ test('grouped sheets are coloured and hidden together, but never all of them', (
 })
 
 test('what is said of grouped sheets goes with the group', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   const app = headlessApp()
   const [first, second] = [app.sheet, app.wb.addSheet('Next')]
-  const said = (): boolean => shown.some(({ isConnected, text }) => isConnected && text.startsWith('All sheets'))
   for (const end of [() => app.activateSheet(second), () => app.setGroup([]), () => app.activateSheet(first)]) {
     app.selectAllSheets()
-    assert.equal(said(), true)
+    assert.match(said().join(), /^All sheets are grouped/)
     end()
-    assert.equal(said(), false)
+    assert.deepEqual(said(), [])
   }
 })

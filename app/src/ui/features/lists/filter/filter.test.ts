@@ -125,21 +125,21 @@ test('a total that counts hidden rows, too, is told once', t => {
 })
 
 test('what is said of such totals names those that are left, and goes with the filter', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows(...LIST, '|=COUNTA(B2:B5)|=SUM(C2:C5)')
-  const said = (): string | undefined => {
+  const counting = (): string | undefined => {
     t.mock.timers.tick(500)
-    return shown.find(({ isConnected }) => isConnected)?.text.split(' the rows')[0]
+    return said()[0]?.split(' the rows')[0]
   }
   app.toggleFilter()
   app.setFilterCriteria(1, { values: ['Red'] })
-  assert.equal(said(), 'B6 and C6 also count')
+  assert.equal(counting(), 'B6 and C6 also count')
   app.commitEdit({ uid: app.sheet.uid, r: 5, c: 1 }, '=SUBTOTAL(3,B2:B5)')
-  assert.equal(said(), 'C6 also counts')
+  assert.equal(counting(), 'C6 also counts')
   app.setFilterCriteria(1, null)
-  assert.equal(said(), undefined)
+  assert.equal(counting(), undefined)
 })
 
 test('no record that a filter hides stays the active one', () => {

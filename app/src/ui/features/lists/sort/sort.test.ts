@@ -442,13 +442,13 @@ test('sorting tells of formulas that take the nearest entry of a list that no lo
 })
 
 test('what is said of formulas that take the nearest entry goes once the list rises again', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Km|Fee||=VLOOKUP(60,$A$2:$B$4,2)', '0|1', '50|2', '150|3')
   const isSaid = (): boolean => {
     t.mock.timers.tick(500)
-    return shown.some(({ text, isConnected }) => isConnected && text.includes('D1 finds wrong'))
+    return said().some(text => text.includes('D1 finds wrong'))
   }
   app.selectCell(1, 0)
   app.sortQuick(-1)
@@ -898,7 +898,7 @@ test('where three days of each week are listed, a new one is a week after the th
 })
 
 test('who sorts once more while something wrong is shown hears it again, until all is well', t => {
-  const { shown, show } = keptNotices()
+  const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   const app = appWithRows('Year|Km|More', '2021|100', '2022|130|=B3-B2', '2023|150|=B4-B3', '2024|190|=B5-B4')
   const steps = [
@@ -910,7 +910,7 @@ test('who sorts once more while something wrong is shown hears it again, until a
   for (const [c, dir, isTold] of steps) {
     app.selectCell(2, c)
     app.sortQuick(dir)
-    const now = shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+    const now = said()
     assert.equal(now.length, Number(isTold), `${c} ${dir}`)
     if (isTold) assert.match(now[0]!, /^The values in column C have changed/)
   }
