@@ -149,6 +149,27 @@ test('figures of a large selection follow after the paint, and never those of an
   assert.equal(await figures(), 'Average: 1.5|Count: 3|Sum: 3')
 })
 
+test('where figures of a selection are too long for the window, the average is cut first', async () => {
+  const viewport = page.viewportSize()!
+  await page.evaluate(() => {
+    app.wb.batch(() => {
+      for (const [r, input] of ['=1/3', '=2000/3', '=SUM(AA1:AA2)'].entries()) app.wb.setInput(app.sheet, r, 26, input)
+    })
+  })
+  await select('AA1:AA3')
+  const cut = async (width: number): Promise<string[]> => {
+    await page.setViewportSize({ width, height: viewport.height })
+    return page.evaluate(() =>
+      [...document.querySelectorAll('#statusStats > span')]
+        .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+        .map(({ id }) => id),
+    )
+  }
+  assert.deepEqual(await cut(1400), [])
+  assert.deepEqual(await cut(900), ['statAverage'])
+  await page.setViewportSize(viewport)
+})
+
 test('the Name Box shows where the selection is, goes to what is typed, and names cells', async () => {
   const box = page.locator('#nameBoxInput')
   const type = async (text: string): Promise<void> => {
