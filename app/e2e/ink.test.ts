@@ -106,3 +106,17 @@ test('a drawn circle becomes an ellipse, and a line beside the ruler is straight
   })
   assert.equal(new Set(ys).size, 1)
 })
+
+test("a pen's menu says its colours in words, and which one it has", async () => {
+  const openMenu = async () => {
+    await page.getByRole('tab', { name: 'Draw' }).click()
+    await page.getByRole('button', { name: 'Pen 1 options' }).click()
+  }
+  const chosen = page.getByRole('menuitemradio', { checked: true })
+  await openMenu()
+  assert.equal(await chosen.getAttribute('title'), 'Black')
+  await page.getByRole('menuitemradio', { name: 'Red' }).click()
+  await openMenu()
+  assert.equal(await chosen.getAttribute('title'), 'Red')
+  await page.keyboard.press('Escape')
+})

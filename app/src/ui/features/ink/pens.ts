@@ -2,6 +2,7 @@
 import type { Pen } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { colorName } from '../../widgets/color-names.ts'
 import { closeMenus, el, type MenuItem, toast } from '../../widgets/index.ts'
 
 const DEFAULTS: readonly Pen[] = [
@@ -106,9 +107,10 @@ const operations = {
       el('button', {
         type: 'button',
         class: 'swatch',
-        title: color,
-        'aria-label': color,
-        'aria-pressed': String(color === pen.color),
+        role: 'menuitemradio',
+        title: colorName(color),
+        'aria-label': colorName(color),
+        'aria-checked': String(color === pen.color),
         style: { background: color },
         onClick: () => {
           closeMenus()
