@@ -16,7 +16,7 @@ function amounts(count: number): Sheet {
   return sheet
 }
 
-test('amounts that are selected one by one in a long list are looked at, and not the whole list for each', () => {
+test('the status bar is as quick with amounts that are selected one by one in a long list as in a short one', () => {
   const lists = new Map([32_000, 1000].map(count => [count, amounts(count)]))
   const lookAtEach = (count: number): void => {
     const sheet = lists.get(count)!

@@ -141,7 +141,7 @@ test('totals have the format of their numbers, averages a few decimals more', ()
   }
 })
 
-test('what is calculated from fractions has room for finer ones: 3 7/16 was shown as 3 4/9', () => {
+test('what is calculated from fractions has room for finer ones, such as 3 7/16 from halves and eighths', () => {
   const sheet = filledWorkbook([['5 3/8', '7 7/16', '2 1/4'], ['1 1/2'], ['1 1/3']]).sheets[0]!
   for (const [formula, text] of [
     // Also of finer ones and others.

@@ -564,7 +564,7 @@ test('the second of only two records begins the list when the first one is delet
   }
 })
 
-test('a balance goes on from a record between the last two, typed or copied from the first or the one below, also of only two', async () => {
+test('a balance goes on from a record that is added between the last two, however it is added', async () => {
   const record = (r: number): string => `x|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}`
   const type =
     (options: CommitOptions) =>
@@ -611,13 +611,13 @@ test('a balance counts a record in one of two inserted rows, whatever becomes of
       const app = appWithRows('Day|In|Left', 'a|1|=B2', ...[3, 4, 5, 6].map(row => `x|${row}|=C${row - 1}+B${row}`))
       app.setSelection(rect('A4:XFD5'))
       app.insertRows()
-      const before = inputsIn(app, 'C2:C8')
+      const [before, steps] = [inputsIn(app, 'C2:C8'), app.undo.undos.length]
       await run(app, r)
       assert.deepEqual(inputsIn(app, 'C6'), [`=C${r}+B6`], way)
       app.selectCell(other - 1, 0)
       app.deleteRows()
       assert.deepEqual(inputsIn(app, 'C3:C6'), ['=C2+B3', '=C3+B4', '=C4+B5', '=C5+B6'], way)
-      while (inputsIn(app, 'A4:C5').join('') !== '||||') app.doUndo()
+      while (app.undo.undos.length > steps) app.doUndo()
       assert.deepEqual(inputsIn(app, 'C2:C8'), before, way)
     }
   }
