@@ -186,10 +186,15 @@ export class ListedColumns {
     this.#dayFirst = haveCommas ? 0.5 : 0
   }
 
+  /** What is known of a column, also of one without texts so far. */
+  #column(c: number): Column {
+    return (this.#columns[c] ??= new Column())
+  }
+
   /** Takes the next text of a column, and returns what it looks like. */
   add(c: number, text: string): Kind | null {
     if (text === '') return null
-    const column = (this.#columns[c] ??= new Column())
+    const column = this.#column(c)
     column.times.add(text)
     const found = kindOf(text)
     // 01 may be the heading of a month, and balances may stand below the day that they are for.
@@ -225,14 +230,12 @@ export class ListedColumns {
 
   /** Tells that the numbers of a column have points where others have decimal commas. */
   knowCommas(c: number): void {
-    const column = (this.#columns[c] ??= new Column())
-    column.decimals.areBesideCommas = true
+    this.#column(c).decimals.areBesideCommas = true
   }
 
   /** Tells that a column held numbers in earlier lists: a few names say nothing of these. */
   knowNumbers(c: number): void {
-    const column = (this.#columns[c] ??= new Column())
-    column.hadNumbers = true
+    this.#column(c).hadNumbers = true
   }
 
   /** Whether the short times of a column are minutes and seconds. */
@@ -241,14 +244,12 @@ export class ListedColumns {
   }
   /** Tells that they were so in earlier lists. */
   knowMinutes(c: number): void {
-    const column = (this.#columns[c] ??= new Column())
-    column.times.areKnown = true
+    this.#column(c).times.areKnown = true
   }
 
   /** Tells that a column held dates in earlier lists: Nov-27 is a month there. */
   knowDates(c: number): void {
-    const column = (this.#columns[c] ??= new Column())
-    column.months.areKnown = true
+    this.#column(c).months.areKnown = true
   }
 
   /**
