@@ -376,25 +376,25 @@ const rowsOfColumn = (tree: Node, c: number): number[] =>
 
 /**
  * The balance that most records around a row calculate in a column, from the one above or below them; null for other
- * columns. Where few are left in order, it is that which begins at its end of the list.
+ * columns. All count that read any record on that side: in a list of six, only one may still read the next row.
  */
 function balanceNear(sheet: Sheet, r: number, c: number, { first, last }: ListRows): Known | null {
   const rows = numbersFrom(Math.max(first, r - MOST_NEAR), Math.min(last, r + MOST_NEAR))
-  const alike = Map.groupBy(
-    rows
-      .flatMap(row => knownAt(sheet, row, c) ?? [])
-      .filter(known => {
-        return rowsOfColumn(known.tree, c).some(row => Math.abs(row - known.r) === 1)
-      }),
-    known => print(asIn(known, r)),
-  )
-  const weightOf = ([known, ...others]: readonly Known[]): number => {
-    const edge = rowsOfColumn(known!.tree, c).includes(known!.r - 1) ? first : last
+  const near = rows.flatMap(row => knownAt(sheet, row, c) ?? [])
+  const reading = (isRead: (distance: number) => boolean): Known[] =>
+    near.filter(known => rowsOfColumn(known.tree, c).some(row => isRead(row - known.r)))
+  /** Whether a balance begins at an end of the list, which decides where few records are left in order. */
+  const begins = (edge: number): number => {
     const opening = sheet.getCell(edge, c)?.f
-    return others.length + (opening && rowsOfColumn(opening, c).length === 0 ? 0.5 : 0)
+    return opening && rowsOfColumn(opening, c).length === 0 ? 0.5 : 0
   }
-  const [most, next] = [...alike.values()].sort((one, other) => weightOf(other) - weightOf(one))
-  return most && weightOf(most) >= 1 && (!next || weightOf(most) > weightOf(next)) ? most[0]! : null
+  const [down, up] = [reading(distance => distance < 0), reading(distance => distance > 0)]
+  const lead = down.length + begins(first) - up.length - begins(last)
+  if (lead === 0 || Math.max(down.length, up.length) < 2) return null
+  const beside = reading(distance => distance === -Math.sign(lead))
+  const alike = [...Map.groupBy(beside, known => print(asIn(known, r))).values()]
+  const [most, next] = alike.sort((one, other) => other.length - one.length)
+  return most && most.length > (next?.length ?? 0) ? most[0]! : null
 }
 
 /**
@@ -467,8 +467,9 @@ export function goOnInNewOrder(sheet: Sheet, from: Rect, place: Rect): () => voi
   const replaced = cellsIn(sheet, place).flatMap(({ r, c, f }) => (f ? [{ r, c, tree: f }] : []))
   return () => {
     const list = listOfMoved(sheet, place)
-    const listed = list && { ...list, r1: list.first, r2: list.last }
-    if (!list || !listed || overlaps(from, listed)) return
+    if (!list) return
+    const listed = { ...list, r1: list.first, r2: list.last }
+    if (overlaps(from, listed)) return
     const now = numbersFrom(list.c1, list.c2).flatMap(c => outOfOrder(sheet, place, c, list, replaced))
     const closing = from.r1 === list.last + 1 ? closingWith(sheet, place.r2, now, listed) : []
     readAgain([...now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })), ...closing])

@@ -512,16 +512,23 @@ test('two records of a cash book change places over free cells, and its balances
   const balances = [2, 3, 4, 5, 6, 7, 8, 9].map(
     r => `${r === 2 ? '=B2' : `=C${r - 1}+B${r}`}|=SUM(B$2:B${r})|=COUNTIF(A$2:A${r},A${r})`,
   )
-  for (const isTable of [false, true]) {
+  for (const [last, isTable] of [
+    [9, false],
+    [9, true],
+    [7, false],
+    [7, true],
+  ] as const) {
     for (const [one, other] of [
       [3, 4],
       [4, 3],
       [2, 3],
+      [3, 5],
       [3, 6],
       [6, 2],
     ]) {
-      const app = appWithRows('Id|In|Balance|So far|Seen', ...balances.map((row, i) => `n${i}|${2 ** i}|${row}`))
-      if (isTable) app.doCreateTable(rect('A1:E9'), true, null)
+      const rows = balances.slice(0, last - 1)
+      const app = appWithRows('Id|In|Balance|So far|Seen', ...rows.map((row, i) => `n${i}|${2 ** i}|${row}`))
+      if (isTable) app.doCreateTable(rect(`A1:E${last}`), true, null)
       const start = saved(app)
       for (const [from, to] of [
         [`A${one}:E${one}`, 'A20'],
@@ -530,7 +537,7 @@ test('two records of a cash book change places over free cells, and its balances
       ] as const) {
         await cutTo(app, from, to)
       }
-      assert.deepEqual(inputsOf(app, 'C2:E9'), balances, `${one} and ${other}`)
+      assert.deepEqual(inputsOf(app, `C2:E${last}`), rows, `${one} and ${other} of ${last - 1}`)
       for (let step = 0; step < 3; step++) app.doUndo()
       assert.deepEqual(saved(app), start)
     }
