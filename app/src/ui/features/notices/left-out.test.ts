@@ -39,6 +39,13 @@ function type(app: App, address: string, text: string): void {
   Object.assign(app.editor, { active: false })
 }
 
+/** Inserts a row and types a record into it; fields are separated by "|", and empty ones are left blank. */
+function insertRecord(app: App, row: number, record: string): void {
+  app.selectCell(row - 1, 0)
+  app.insertRows()
+  for (const [c, text] of record.split('|').entries()) if (text !== '') type(app, addr(row - 1, c), text)
+}
+
 test('what is typed beside a list and missing from its totals is told', t => {
   const heard = listen(t)
   const cases: [rows: string[], at: string, typed: string, said: string | null][] = [
@@ -487,10 +494,7 @@ test('a record that was let pass above the totals is told again with the next on
   const heard = listen(t)
   const app = appWithRows('Item|Amt|Twice', 'a|1|=B2*2', 'b|2|=B3*2', 'Total|=SUM(B2:B3)|=SUM(C2:C3)')
   const add = (row: number): void => {
-    app.selectRows(row - 1)
-    app.insertRows()
-    type(app, `A${row}`, 'new')
-    type(app, `B${row}`, '5')
+    insertRecord(app, row, 'new|5')
     app.selectCell(0, 0)
   }
   add(4)
@@ -507,10 +511,7 @@ test('freight that a total adds up by itself goes into no chapter with the next 
   const heard = listen(t)
   for (const total of ['=SUM(B2,B4,B6)', '=B2+B4+B6']) {
     const app = appWithRows('Item|Amt', 'A|=SUM(B3:B3)', 'a|1', 'B|=SUM(B5:B5)', 'b|2', 'Freight|3', `Total|${total}`)
-    app.selectRows(6)
-    app.insertRows()
-    type(app, 'A7', 'Tolls')
-    type(app, 'B7', '4')
+    insertRecord(app, 7, 'Tolls|4')
     const { said, act } = heard()
     assert.equal(said, "The totals in row 8 don't include row 7.")
     act()
@@ -523,10 +524,7 @@ test('an item at either end of a chapter goes into its total above, also where f
   const costs = ['Freight|3', 'Tolls|4', 'Total|=SUM(B2,B4,B7:B8)']
   for (const row of [5, 7]) {
     const app = appWithRows('Item|Amt', 'A|=SUM(B3:B3)', 'a|1', 'B|=SUM(B5:B6)', 'b|2', 'c|2', ...costs)
-    app.selectRows(row - 1)
-    app.insertRows()
-    type(app, `A${row}`, 'new')
-    type(app, `B${row}`, '9')
+    insertRecord(app, row, 'new|9')
     const { said, act } = heard()
     assert.equal(said, `The totals of this list don't include row ${row}.`)
     act()
@@ -575,9 +573,7 @@ test('who goes on to another list hears of missing formulas back at the first on
   const other = wb.addSheet()
   for (const [r, text] of ['1', '2', '=SUM(A1:A2)'].entries())
     wb.setInput(other, r === 2 ? 0 : r, r === 2 ? 2 : 0, text)
-  app.selectRows(3)
-  app.insertRows()
-  type(app, 'B4', '100')
+  insertRecord(app, 4, '|100')
   app.activateSheet(other)
   type(app, 'A3', '3')
   assert.equal(heard().said, "The totals of this list don't include row 3.")
@@ -604,9 +600,7 @@ test('a name below another list, which may be a remark, keeps nobody from hearin
     'x|1||=SUM(B10:B11)',
   ]
   const app = appWithRows(...rows, 'y|2')
-  app.selectRows(3)
-  app.insertRows()
-  type(app, 'B4', '100')
+  insertRecord(app, 4, '|100')
   type(app, 'A13', 'z')
   app.selectCell(0, 0)
   assert.equal(heard().said, 'The formulas of this list are missing in row 4.')
@@ -744,10 +738,7 @@ test('who did not take records in hears of them with the next one, also on anoth
 test('a record that is inserted above the first one can be taken in as well', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt', 'a|10', 'b|20', '|=SUM(B2:B3)')
-  app.selectCell(1, 0)
-  app.insertRows()
-  type(app, 'A2', 'n')
-  type(app, 'B2', '5')
+  insertRecord(app, 2, 'n|5')
   const { said, act } = heard()
   assert.equal(said, "The totals in row 5 don't include row 2.")
   act()
@@ -781,10 +772,7 @@ test('a line that is inserted right above a total can be taken in where a blank 
   const list = ['Item|Price|Twice', 'a|10|=B2*2', 'b|20|=B3*2', 'c|30|=B4*2', '']
   for (const totals of [['Total|=SUM(B2:B4)'], ['Total|=SUM(B2:B5)'], ['Total', '|=SUM(B2:B5)']]) {
     const app = appWithRows(...list, ...totals)
-    app.selectCell(5, 0)
-    app.insertRows()
-    type(app, 'A6', 'n')
-    type(app, 'B6', '5')
+    insertRecord(app, 6, 'n|5')
     const { said, act } = heard()
     assert.match(said ?? '', /^The totals .* don't include row 6\.$/)
     act()
@@ -806,9 +794,7 @@ test('a line that is inserted right above a total can be taken in where a blank 
   // What is only said or worked out above the total is no record of the list.
   for (const typed of ['Source', '=SUM(B2:B4)*0.1']) {
     const app = appWithRows(...list, 'Total|=SUM(B2:B4)')
-    app.selectCell(5, 0)
-    app.insertRows()
-    type(app, 'B6', typed)
+    insertRecord(app, 6, `|${typed}`)
     assert.equal(heard().said, null)
   }
 })
@@ -1070,9 +1056,7 @@ test('a record above a cash book begins its balance, also where rows inserted wi
 test('records that come above a list one after the other leave its first one without a change', () => {
   const app = appWithRows('Meter|Used|=SUM(A2:A4)', '20', '30|=A3-A2', '40|=A4-A3')
   for (const entry of ['15', '12']) {
-    app.selectCell(1, 0)
-    app.insertRows()
-    type(app, 'A2', entry)
+    insertRecord(app, 2, entry)
     takeInRecords(leftOut(app.sheet, rect('A2:A2'))!)
   }
   assert.deepEqual(inputsOf(app, 'B2:B6'), ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'])
@@ -1100,9 +1084,7 @@ test('a copied record that is taken in above the first one begins the running to
 test('running totals and counts so far begin with a record that comes above the first one', () => {
   const records = [2, 3, 4, 5, 6].map(r => `${r}|=SUM(A$2:A${r})|=COUNTIF(A$2:A${r},A${r})`)
   const app = appWithRows('In|So far|Times', ...records)
-  app.selectCell(1, 0)
-  app.insertRows()
-  type(app, 'A2', '100')
+  insertRecord(app, 2, '100')
   takeInRecords(leftOut(app.sheet, rect('A2:A2'))!)
   const expected = [2, 3, 4, 5, 6, 7].map(r => `=SUM(A$2:A${r})|=COUNTIF(A$2:A${r},A${r})`)
   assert.deepEqual(inputsOf(app, 'B2:C7'), expected)
@@ -1598,9 +1580,7 @@ test('a chart of calculated amounts takes in a new record with its formula', t =
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')
-  app.selectCell(3, 0)
-  app.insertRows()
-  type(app, 'A4', '10')
+  insertRecord(app, 4, '10')
   const { said, act } = heard()
   assert.equal(said, 'The formulas of this list are missing in row 4.')
   act()
@@ -1999,10 +1979,7 @@ test('in a list with subtotals a record goes to the group that it names', t => {
     const { sheet, wb } = app
     wb.batch(() => addSubtotals(sheet, rect('A1:B5'), { by: 0, fn: 'sum', columns: [1], replace: true }))
     const before = inputsOf(app, 'A1:B9')
-    app.selectCell(row - 1, 0)
-    app.insertRows()
-    type(app, `A${row}`, name)
-    type(app, `B${row}`, '7')
+    insertRecord(app, row, `${name}|7`)
     heard().act()
     const shown = inputsOf(app, 'A2:B10').map(text => text.replace(/=.*/, ''))
     assert.deepEqual(shown, rows)
@@ -2023,10 +2000,7 @@ test('a subtotal that misses a record at one end of its group is offered the nex
   const { sheet, wb } = app
   wb.batch(() => addSubtotals(sheet, rect('A1:B4'), { by: 0, fn: 'sum', columns: [1], replace: true }))
   const insert = (row: number): void => {
-    app.selectCell(row - 1, 0)
-    app.insertRows()
-    type(app, `A${row}`, 'a')
-    type(app, `B${row}`, '7')
+    insertRecord(app, row, 'a|7')
   }
   insert(2)
   assert.equal(heard().said, "The totals in row 5 don't include row 2.")
@@ -2074,9 +2048,7 @@ test('a chart without the totals of chapters gets a record that is added to one 
   app.selectCell(0, 0)
   app.insertChart('pie')
   for (const row of [4, 7]) {
-    app.selectCell(row - 1, 0)
-    app.insertRows()
-    type(app, `B${row}`, '5')
+    insertRecord(app, row, '|5')
     heard().act()
   }
   const rows = app.sheet.charts[0]!.series[0]!.val?.cells?.map(([r]) => r + 1)
@@ -2533,10 +2505,7 @@ test('who is new gets nothing that somebody else had on the sheet of last month'
       app.wb.insertRows(may, r, 1)
       app.wb.setInput(may, r, 0, name)
     }
-    app.selectCell(r, 0)
-    app.insertRows()
-    type(app, `A${r + 1}`, name)
-    type(app, `B${r + 1}`, '7')
+    insertRecord(app, r + 1, `${name}|7`)
     app.selectCell(20, 0)
     heard().act()
     assert.deepEqual(
@@ -2562,10 +2531,7 @@ test('who is new gets nothing that somebody else had in the list of last year be
       app.wb.insertRows(app.sheet, 9, 1)
       typeRows(app, 'A10', ['Ed|3'])
     }
-    app.selectCell(row - 1, 0)
-    app.insertRows()
-    type(app, `A${row}`, 'Ed')
-    type(app, `B${row}`, '7')
+    insertRecord(app, row, 'Ed|7')
     app.selectCell(20, 0)
     heard().act()
     assert.deepEqual(inputsOf(app, `A${row}:D${row}`), [`Ed|7|${growth}|=B${row}*2`])
