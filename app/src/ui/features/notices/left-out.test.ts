@@ -990,7 +990,7 @@ test('an entry that was moved to a new row of another month counts there alone o
   assert.deepEqual([may.getValue(5, 1), june.getValue(6, 1)], [11, 19])
 })
 
-test('a record that was moved to the top of a cash book is taken in without a circle', async t => {
+test('a record that was moved to the top of a cash book is taken in, and the balances are those of the new order', async t => {
   const heard = listen(t)
   const book = ['|1000', '10|=B2+A3', '20|=B3+A4', '30|=B4+A5', '40|=B5+A6', '', '=SUM(A3:A7)|=B2+A8']
   const app = appWithRows('In|Left', ...book)
@@ -1001,7 +1001,7 @@ test('a record that was moved to the top of a cash book is taken in without a ci
   assert.equal(said, "The totals in row 9 don't include row 3.")
   act()
   const balances = [2, 3, 4, 6, 8].map(r => app.sheet.getValue(r, 1))
-  assert.deepEqual(balances, [1060, 1010, 1030, 1100, 1100])
+  assert.deepEqual(balances, [1030, 1040, 1060, 1100, 1100])
 })
 
 test('a record above a cash book begins its balance, also where rows inserted with it are still blank', t => {
