@@ -1,37 +1,31 @@
 // Records that go to another place in their list. A balance, or times that follow one another, read the record above:
 // that is another one now, for those that were moved and for those that they left or came to.
 import { numbersFrom } from '../../core/index.ts'
-import { contains, holdsCell, overlaps } from '../../core/rects.ts'
-import { isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
+import { contains, overlaps } from '../../core/rects.ts'
+import { isSameDown, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
-import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { recordsOf } from '../../workbook/table-size.ts'
-import { isOwnValue } from '../lists/own-values.ts'
 import {
   asIn,
-  type Columns,
   goingOnFrom,
   inRow,
   isAlike,
   isRepeated,
   type Known,
   knownAt,
-  type ListRows,
   readsOthers,
   refsOf,
-  rowRead,
-  shapeOf,
 } from '../lists/shared-formulas.ts'
 import { isFilled } from '../room.ts'
-import { columnFormula, listOfMoved } from '../tables/calculated.ts'
+import { columnFormula } from '../tables/calculated.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
 /** Has formulas that followed moved cells read again what they read before. */
@@ -61,14 +55,14 @@ function otherRows(tree: Node, r: number): number[] {
 // ---- in plain lists ----
 
 /** A formula and the cell that it is for. */
-interface Written {
+export interface Written {
   r: number
   c: number
   tree: Node
 }
 
 /** Whether a formula reads the row above its own, and otherwise none by its distance. */
-function readsAbove(tree: Node, r: number): boolean {
+export function readsAbove(tree: Node, r: number): boolean {
   const rows = otherRows(tree, r)
   return rows.length > 0 && rows.every(row => row === r - 1)
 }
@@ -363,115 +357,4 @@ export function keepOrder(movement: BlockMove): () => void {
   if (table) return keepOrderInTable(table, movement)
   const now = inNewOrder(movement)
   return () => readAgain(now.map(({ r, c, tree }) => ({ cell: { sheet: movement.sheet, r, c }, tree })))
-}
-
-// ---- put aside ----
-
-/** Rows above and below a record that are looked through for two which go on from one another. */
-const MOST_NEAR = 20
-
-/** The rows of its own column that a formula reads by their distance. */
-const rowsOfColumn = (tree: Node, c: number): number[] =>
-  refsOf(tree).flatMap(ref => (ref.c1 === c && ref.c2 === c ? (rowRead(ref) ?? []) : []))
-
-/**
- * The balance that most records around a row calculate in a column, from the one above or below them; null for other
- * columns. All count that read any record on that side: in a list of six, only one may still read the next row.
- */
-function balanceNear(sheet: Sheet, r: number, c: number, { first, last }: ListRows): Known | null {
-  const rows = numbersFrom(Math.max(first, r - MOST_NEAR), Math.min(last, r + MOST_NEAR))
-  const near = rows.flatMap(row => knownAt(sheet, row, c) ?? [])
-  const reading = (isRead: (distance: number) => boolean): Known[] =>
-    near.filter(known => rowsOfColumn(known.tree, c).some(row => isRead(row - known.r)))
-  /** Whether a balance begins at an end of the list, which decides where few records are left in order. */
-  const begins = (edge: number): number => {
-    const opening = sheet.getCell(edge, c)?.f
-    return opening && rowsOfColumn(opening, c).length === 0 ? 0.5 : 0
-  }
-  const [down, up] = [reading(distance => distance < 0), reading(distance => distance > 0)]
-  const lead = down.length + begins(first) - up.length - begins(last)
-  if (lead === 0 || Math.max(down.length, up.length) < 2) return null
-  const beside = reading(distance => distance === -Math.sign(lead))
-  const alike = [...Map.groupBy(beside, known => print(asIn(known, r))).values()]
-  const [most, next] = alike.sort((one, other) => other.length - one.length)
-  return most && most.length > (next?.length ?? 0) ? most[0]! : null
-}
-
-/**
- * The balances of one column that are out of order since records of it have changed places; `replaced` tells what its
- * cells in the new place calculated before.
- */
-function outOfOrder(
-  sheet: Sheet,
-  { r1, r2 }: Rect,
-  c: number,
-  list: ListRows & Columns,
-  replaced: readonly Written[],
-): Written[] {
-  const known = balanceNear(sheet, r1, c, list)
-  // The date of a record, or the number of an invoice, goes with it.
-  if (!known || isOwnValue(sheet, { ...known, c }, { r1: list.first, r2: list.last })) return []
-  const edge = rowsOfColumn(known.tree, c).includes(known.r - 1) ? list.first : list.last
-  const shape = shapeOf(known.tree)
-  const begins = (tree: Node): boolean => rowsOfColumn(tree, c).length === 0
-  const isOut = (r: number, tree: Node): boolean => {
-    if (begins(tree)) return r !== edge
-    // What was changed by hand stays as it is.
-    return shapeOf(tree) === shape && (r === edge || !isAlike(known, { r, tree }))
-  }
-  const found = new Map<number, Node>()
-  const waiting = numbersFrom(r1, r2)
-  for (let r = waiting.pop(); r !== undefined; r = waiting.pop()) {
-    const tree = r < list.first || r > list.last || found.has(r) ? null : sheet.getCell(r, c)?.f
-    if (!tree || !isOut(r, tree)) continue
-    found.set(r, tree)
-    const readers = [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })]
-    const inColumn = readers.filter(cell => cell.sheet === sheet && cell.c === c)
-    waiting.push(r - 1, r + 1, ...rowsOfColumn(tree, c), ...inColumn.map(cell => cell.r))
-  }
-  const rows = [...found.keys()]
-  // One that passes over another on purpose still does when it comes back to its place.
-  const isCircular = (r: number): boolean =>
-    rowsOfColumn(found.get(r)!, c).some(row => row !== r && row > r === (edge === list.first))
-  const isFar = (r: number): boolean => rowsOfColumn(found.get(r)!, c).some(row => Math.abs(row - r) > 2)
-  const isSwapped = rows.some(r => r < r1 || r > r2 || isCircular(r) || isFar(r))
-  const lost = replaced.find(one => one.c === c && one.r === edge && begins(one.tree))
-  const middle = rows.find(r => begins(found.get(r)!))
-  const opening = middle === undefined ? lost : { r: middle, tree: found.get(middle)! }
-  if (found.has(edge) ? !opening : middle !== undefined || !isSwapped) return []
-  return rows.map(r => ({ r, c, tree: r === edge ? inRow(opening!.tree, opening!.r, r, list) : asIn(known, r) }))
-}
-
-/**
- * What formulas beside a list read that closed it with a balance of its last record, which stands in another row now:
- * that of the one which is the last from now on.
- */
-function closingWith(sheet: Sheet, row: number, written: readonly Written[], list: Rect): { cell: Cell; tree: Node }[] {
-  const columns = new Set(written.flatMap(({ r, c, tree }) => (readsAbove(tree, r) ? [c] : [])))
-  const readers = [...formulasReading(sheet, { ...list, r1: row, r2: row })]
-  return readers.flatMap(cell => {
-    if (cell.sheet === sheet && holdsCell(list, cell.r, cell.c)) return []
-    const tree = mapRefs(cell.f!, ref => {
-      const isClosing = !ref.deleted && ref.r1 === row && ref.r2 === row && columns.has(ref.c1) && ref.c1 === ref.c2
-      return isClosing && sheetOf(ref, cell.sheet) === sheet ? { ...ref, r1: list.r2, r2: list.r2 } : ref
-    })
-    return tree === cell.f ? [] : [{ cell, tree }]
-  })
-}
-
-/**
- * Has balances go on in the new order when whole records come back to their list after others have taken their places:
- * so two of them change places over free cells. Call it before they come, and what it returns when they are there.
- */
-export function goOnInNewOrder(sheet: Sheet, from: Rect, place: Rect): () => void {
-  const replaced = cellsIn(sheet, place).flatMap(({ r, c, f }) => (f ? [{ r, c, tree: f }] : []))
-  return () => {
-    const list = listOfMoved(sheet, place)
-    if (!list) return
-    const listed = { ...list, r1: list.first, r2: list.last }
-    if (overlaps(from, listed)) return
-    const now = numbersFrom(list.c1, list.c2).flatMap(c => outOfOrder(sheet, place, c, list, replaced))
-    const closing = from.r1 === list.last + 1 ? closingWith(sheet, place.r2, now, listed) : []
-    readAgain([...now.map(({ r, c, tree }) => ({ cell: { sheet, r, c }, tree })), ...closing])
-  }
 }
