@@ -150,7 +150,11 @@ export function formatValue(
  * The text of a value where its format's colours don't show: a loss that differs from a gain by its colour alone gets a
  * minus.
  */
-export function uncoloredText(...[value, code, options]: Parameters<typeof formatValue>): string {
+export function uncoloredText(
+  value: CellValue | undefined,
+  code?: string | null,
+  options?: { maxLen?: number },
+): string {
   const { text, color } = formatValue(value, code, options)
   if (!color || typeof value !== 'number' || value >= 0 || !/[1-9]/.test(text)) return text
   return text.trim() === formatValue(-value, code).text.trim() ? text.replace(/\S/, '-$&') : text
