@@ -83,14 +83,17 @@ test('what the workbook keeps about cells follows them', () => {
 
 test('custom columns of queries read the same cells of sheets after these moved, and their own columns as before', () => {
   const wb = new Workbook()
-  const expr = `=[Odd's [x]]*Sheet1!B2+[a#b]&"[Price]"`
+  const expr = `=[Odd's [x]]*Sheet1!B2+[a#b]&"[Price]"&IF([a#b]="[",Sheet1!B2,"]")`
   wb.queries = [
     { id: 'q', name: 'Q', source: { kind: 'blank' }, steps: [{ id: 's', type: 'custom', expr }], load: null },
   ]
   wb.insertRows(wb.sheets[0]!, 0, 3)
   wb.renameSheet(wb.sheets[0]!, 'Rates 2026')
   const [step] = wb.queries[0]!.steps
-  assert.equal(step?.type === 'custom' && step.expr, `=[Odd's [x]]*'Rates 2026'!B5+[a#b]&"[Price]"`)
+  assert.equal(
+    step?.type === 'custom' && step.expr,
+    `=[Odd's [x]]*'Rates 2026'!B5+[a#b]&"[Price]"&IF([a#b]="[",'Rates 2026'!B5,"]")`,
+  )
 })
 
 test('they go by the new name of a sheet, and are read back from a saved record', () => {

@@ -223,13 +223,13 @@ const mapRead = (queries: Query[], change: (part: SheetPart) => SheetPart): Quer
 
 /**
  * Passes the formulas of custom columns through `rewrite`. What stands in brackets, such as [Price], is a column of the
- * query and none of a sheet.
+ * query and none of a sheet; texts may hold single brackets.
  */
 function mapCustom(queries: Query[], rewrite: (tree: Node) => Node): Query[] {
   const through = (formula: string): string => {
-    const columns: string[] = []
-    const plain = formula.replace(/\[(?:[^[\]]|\[[^[\]]*\])*\]/g, column => `_col${columns.push(column) - 1}_`)
-    return rewriteBareFormula(plain, rewrite).replace(/_col(\d+)_/g, (name, i) => columns[i] ?? name)
+    const kept: string[] = []
+    const plain = formula.replace(/"[^"]*"|\[(?:[^[\]]|\[[^[\]]*\])*\]/g, part => `_kept${kept.push(part) - 1}_`)
+    return rewriteBareFormula(plain, rewrite).replace(/_kept(\d+)_/g, (name, i) => kept[i] ?? name)
   }
   return queries.map(query => {
     const steps = query.steps.map(step => {
