@@ -220,7 +220,13 @@ function without(
   if (near === null || isTotalOfOne(sheet.getCell(own.r, c)) || !goOnInOrder(sheet, list, c, by)) return undefined
   // Blank rows may part it from the others.
   const beside = { ...own, tree: goingOnFrom(tree, near, own.r - by) }
-  const known = sharedFormula(sheet, list, c) ?? (goesOnFromOther(sheet, own, near, c, records) ? beside : null)
+  // Beside a typed balance, the list may have no formula at the rows that go, and one at the next record.
+  const isLikeOthers = (): boolean => {
+    const shared = sharedFormula(sheet, { ...list, at: own.r }, c)
+    return shared !== null && isAlike(shared, beside)
+  }
+  const isKnown = (): boolean => isLikeOthers() || goesOnFromOther(sheet, own, near, c, records)
+  const known = sharedFormula(sheet, list, c) ?? (isKnown() ? beside : null)
   if (mayBeModel && !known) return undefined
   const formula = { ...own, c }
   const isBalance = (): boolean => addsToOther(own, near, c) || opensWithClosing(sheet, own, near, c)

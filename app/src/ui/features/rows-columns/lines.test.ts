@@ -641,6 +641,14 @@ test('a balance begins with the first record that is left, also behind a blank r
   }
 })
 
+test('a balance begins with the first record that is left, also above one that was corrected', () => {
+  const rows = [3, 4, 5, 6].map(r => `x|${r}|${r === 4 ? '500' : `=C${r - 1}+B${r}`}`)
+  const app = appWithRows('Day|In|Left', 'x|2|=B2', ...rows)
+  app.selectCell(1, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsIn(app, 'C2:C5'), ['=B2', '500', '=C3+B4', '=C4+B5'])
+})
+
 test('records that repeat a price keep it when the one goes where it was typed', () => {
   const app = appWithRows('Item|Price', 'a|2.5', 'b|=B2', 'c|3', 'd|=B4', 'e|=B5', 'f|=B6')
   app.selectCell(3, 0)
