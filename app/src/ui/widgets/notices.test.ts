@@ -47,3 +47,22 @@ test('a notice goes with its sheet, and its button does nothing once it is untru
   })
   assert.equal(await notices(), 0)
 })
+
+test('who clicks a cell and types, as a notice says, reads no longer that a chart is selected', async () => {
+  const page = await openPage()
+  const notices = (): Promise<number> => page.getByText('Chart 1 is selected').count()
+  await page.evaluate(() => {
+    app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, '1')
+    app.insertChart('line', 'plain')
+    app.refusesCells()
+  })
+  assert.equal(await notices(), 1)
+  await page.evaluate(() => {
+    app.selectCell(5, 5)
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.type('4')
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(1000)
+  assert.equal(await notices(), 0)
+})

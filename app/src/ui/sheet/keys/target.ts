@@ -3,7 +3,7 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { isBusy } from '../../widgets/busy.ts'
-import { toast } from '../../widgets/index.ts'
+import { keepTrue, notices } from '../../widgets/index.ts'
 import { isSurfaceOpen } from '../../widgets/surface.ts'
 
 /**
@@ -55,9 +55,14 @@ const operations = {
    * may be out of sight.
    */
   refusesCells(this: App): boolean {
-    if (!this.hasSelectedDrawing()) return false
-    const verb = this.selectedDrawings().length > 1 ? 'are' : 'is'
-    toast(`${this.selectionName()} ${verb} selected. To change cells, click one first.`, 6000)
+    const reason = (): string | null => {
+      if (!this.hasSelectedDrawing()) return null
+      const verb = this.selectedDrawings().length > 1 ? 'are' : 'is'
+      return `${this.selectionName()} ${verb} selected. To change cells, click one first.`
+    }
+    const text = reason()
+    if (text === null) return false
+    keepTrue(notices.show(text, 6000), reason)
     return true
   },
 }
