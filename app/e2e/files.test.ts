@@ -212,12 +212,15 @@ test('the work of a window that crashes is offered in the one that gets the focu
   await typeInto(beside, 'something else')
   await typeInto(window, 'never saved')
   await run(window, 'app.keepCopy()')
-  for (let crash = 1; crash <= 2; crash++) {
-    await window.close()
-    await until('the copy is offered', async () => {
+  const crash = async (crashed: WorkbookWindow, offer: string): Promise<void> => {
+    await crashed.close()
+    await until(`the copy is offered: ${offer}`, async () => {
       await run(beside, 'dispatchEvent(new Event("focus"))')
-      return shows(beside, 'was saved.')
+      return shows(beside, offer)
     })
+  }
+  for (let times = 1; times <= 2; times++) {
+    await crash(window, '" was saved.')
     await press(beside, 'Open')
     await until('it has a window', () => running.host.windows.length === 2)
     window = running.host.windows.find(other => other !== beside)!
@@ -226,6 +229,13 @@ test('the work of a window that crashes is offered in the one that gets the focu
       async () => (await run(window, 'globalThis.app?.sheet?.getValue(0, 0)')) === 'never saved',
     )
   }
+
+  // Who hasn't opened the first one when the next window crashes is offered both.
+  await crash(window, '" was saved.')
+  const next = await open()
+  await typeInto(next, 'not saved either')
+  await run(next, 'app.keepCopy()')
+  await crash(next, 'before 2 workbooks were saved.')
 })
 
 test('a page talks to nobody but the program', async () => {

@@ -256,12 +256,17 @@ const operations = {
     if (typing) typeOn(this, typing)
     return true
   },
-  /** Offers the unsaved work of windows that crashed, unless another window has done so. */
+  /**
+   * Offers the unsaved work of windows that crashed, unless another window has done so. An offer that comes later
+   * takes the place of the one before, and speaks of all that it opens.
+   */
   async offerRecovered(this: App): Promise<void> {
-    const copies = await unclaimed(this, 'recovery', 'offer')
+    const latest = await unclaimed(this, 'recovery', 'offer')
+    if (latest.length === 0) return
+    for (const { id } of latest) claimCopy('offer', id)
+    const copies = await leftCopies(this)
     const [newest] = copies
     if (!newest) return
-    for (const { id } of copies) claimCopy('offer', id)
     const text =
       copies.length === 1
         ? `Quintabel ended before "${newest.name}" was saved.`
