@@ -125,7 +125,10 @@ function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | n
 /** Whether a number in some rows of a column has decimals. */
 function holdsDecimals(sheet: Sheet, r1: number, r2: number, c: number): boolean {
   const filled = sheet.filled().column(c)
-  return filled.some(r => r >= r1 && r <= r2 && isDecimal(sheet.getValue(r, c)))
+  for (let i = lowerBound(filled, r1); i < filled.length && filled[i]! <= r2; i++) {
+    if (isDecimal(sheet.getValue(filled[i]!, c))) return true
+  }
+  return false
 }
 
 /** A format with the decimals that some rows of its column show. */
