@@ -93,8 +93,10 @@ function outOfOrder(
   const edge = rowsOfColumn(known.tree, c).includes(known.r - 1) ? list.first : list.last
   const shape = shapeOf(known.tree)
   const begins = (tree: Node): boolean => rowsOfColumn(tree, c).length === 0
+  const isPlace = (r: number): boolean => r >= r1 && r <= r2
   const isOut = (r: number, tree: Node): boolean => {
-    if (begins(tree)) return r !== edge
+    // A balance may begin again within its list, as it does each year.
+    if (begins(tree)) return r !== edge && (isPlace(r) || isPlace(edge))
     // What was changed by hand stays as it is.
     return shapeOf(tree) === shape && (r === edge || !isAlike(known, { r, tree }))
   }
@@ -104,7 +106,7 @@ function outOfOrder(
   const isCircular = (r: number): boolean =>
     rowsOfColumn(found.get(r)!, c).some(row => row !== r && row > r === (edge === list.first))
   const isFar = (r: number): boolean => rowsOfColumn(found.get(r)!, c).some(row => Math.abs(row - r) > 2)
-  const isSwapped = rows.some(r => r < r1 || r > r2 || isCircular(r) || isFar(r))
+  const isSwapped = rows.some(r => !isPlace(r) || isCircular(r) || isFar(r))
   const lost = replaced.find(one => one.c === c && one.r === edge && begins(one.tree))
   const middle = rows.find(r => begins(found.get(r)!))
   const opening = middle === undefined ? lost : { r: middle, tree: found.get(middle)! }

@@ -544,6 +544,13 @@ test('two records of a cash book change places over free cells, and its balances
   }
 })
 
+test('a balance that begins again with a later record still does when another one goes to the end', async () => {
+  const records = numbersFrom(2, 9).map(r => `n${r}|${r}|${r === 2 || r === 8 ? `=B${r}` : `=C${r - 1}+B${r}`}`)
+  const app = appWithRows('Id|In|Balance', ...records)
+  await cutTo(app, 'A6:C6', 'A10')
+  assert.deepEqual(inputsOf(app, 'C8:C9'), ['=B8', '=C8+B9'])
+})
+
 test('a closing balance on another sheet is still that of all records when the last one moves up', async () => {
   const app = appWithRows('Day|In|Left', '1|1|=B2', ...[3, 4, 5, 6].map(r => `${r}|${10 ** (r - 2)}|=C${r - 1}+B${r}`))
   const sums = app.wb.addSheet('Sums')
