@@ -111,6 +111,12 @@ function outOfOrder(
   const middle = rows.find(r => begins(found.get(r)!))
   const opening = middle === undefined ? lost : { r: middle, tree: found.get(middle)! }
   if (found.has(edge) ? !opening : middle !== undefined || !isSwapped) return []
+  // One with a fee stays as it is: where it reads a record that has gone below it, both would read each other.
+  const goesAgainst = (cell: Cell, r: number): boolean =>
+    cell.sheet === sheet && cell.c === c && !found.has(cell.r) && (edge === list.first ? cell.r < r : cell.r > r)
+  const isListed = ({ r }: Cell): boolean => r >= list.first && r <= list.last
+  const readersOf = (r: number): Cell[] => [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })].filter(isListed)
+  if (rows.some(r => readersOf(r).some(cell => goesAgainst(cell, r)))) return []
   return rows.map(r => ({ r, c, tree: r === edge ? inRow(opening!.tree, opening!.r, r, list) : asIn(known, r) }))
 }
 

@@ -551,6 +551,13 @@ test('a balance that begins again with a later record still does when another on
   assert.deepEqual(inputsOf(app, 'C8:C9'), ['=B8', '=C8+B9'])
 })
 
+test('a balance with a fee does not read itself when the record above it goes to the end', async () => {
+  const records = numbersFrom(2, 9).map(r => `n${r}|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}${r === 5 ? '-1' : ''}`}`)
+  const app = appWithRows('Id|In|Balance', ...records)
+  await cutTo(app, 'A4:C4', 'A10')
+  assert.equal(app.wb.circular, null)
+})
+
 test('a closing balance on another sheet is still that of all records when the last one moves up', async () => {
   const app = appWithRows('Day|In|Left', '1|1|=B2', ...[3, 4, 5, 6].map(r => `${r}|${10 ** (r - 2)}|=C${r - 1}+B${r}`))
   const sums = app.wb.addSheet('Sums')
