@@ -325,6 +325,7 @@ const refusals: [
     ['11', '30', '40', '50'],
   ],
   ['a formula with a mistake stays as a text', null, ['11', '=12+', '13', '14'], 'OK', ['11', "'=12+", '13', '14']],
+  ['so does a text that looks like one', null, ['11', '-ing form', '13', '14'], 'OK', ['11', '-ing form', '13', '14']],
   ['and a text that is in no list', ONE_OF, ['red', 'pink', 'green', 'blue'], 'OK', ['red', 'green', 'blue']],
   ['an entry that a rule warns of stays', WARNED, ['80', '8000', '90'], 'Yes', ['80', '8000', '90']],
   ['or gives way', WARNED, ['80', '8000', '90'], 'No', ['80', '90']],

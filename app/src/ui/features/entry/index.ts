@@ -310,8 +310,9 @@ const operations = {
     if (!editor.active) this.refreshUI()
     return true
   },
-  /** Whether a text is a formula that can't be stored as it is written. */
-  hasMistake(text: string): boolean {
+  /** Whether a typed text is a formula that can't be stored as it is written. */
+  hasMistake(typed: string): boolean {
+    const text = meantText(typed)
     return isFormulaText(text) && mistakeIn(text) !== null
   },
   /** Says that a formula depends on itself. */
