@@ -111,12 +111,13 @@ function outOfOrder(
   const middle = rows.find(r => begins(found.get(r)!))
   const opening = middle === undefined ? lost : { r: middle, tree: found.get(middle)! }
   if (found.has(edge) ? !opening : middle !== undefined || !isSwapped) return []
-  // One with a fee stays as it is: where it reads a record that has gone below it, both would read each other.
+  // One with a fee, or behind a blank row, stays as it is: where it reads a record that has gone below it, both would
+  // read each other. A closing balance, which reads nothing in its own row, may stand anywhere.
   const goesAgainst = (cell: Cell, r: number): boolean =>
     cell.sheet === sheet && cell.c === c && !found.has(cell.r) && (edge === list.first ? cell.r < r : cell.r > r)
-  const isListed = ({ r }: Cell): boolean => r >= list.first && r <= list.last
-  const readersOf = (r: number): Cell[] => [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })].filter(isListed)
-  if (rows.some(r => readersOf(r).some(cell => goesAgainst(cell, r)))) return []
+  const isRecord = ({ r, f }: Cell): boolean => refsOf(f!).some(ref => ref.r1 === r)
+  const readersOf = (r: number): Cell[] => [...formulasReading(sheet, { r1: r, c1: c, r2: r, c2: c })].filter(isRecord)
+  if ([...rows, ...numbersFrom(r1, r2)].some(r => readersOf(r).some(cell => goesAgainst(cell, r)))) return []
   return rows.map(r => ({ r, c, tree: r === edge ? inRow(opening!.tree, opening!.r, r, list) : asIn(known, r) }))
 }
 

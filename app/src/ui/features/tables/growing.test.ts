@@ -551,11 +551,18 @@ test('a balance that begins again with a later record still does when another on
   assert.deepEqual(inputsOf(app, 'C8:C9'), ['=B8', '=C8+B9'])
 })
 
-test('a balance with a fee does not read itself when the record above it goes to the end', async () => {
-  const records = numbersFrom(2, 9).map(r => `n${r}|${r}|${r === 2 ? '=B2' : `=C${r - 1}+B${r}${r === 5 ? '-1' : ''}`}`)
-  const app = appWithRows('Id|In|Balance', ...records)
-  await cutTo(app, 'A4:C4', 'A10')
-  assert.equal(app.wb.circular, null)
+test('a balance with a fee, or behind a blank row, does not read itself when a record above goes to the end', async () => {
+  for (const [fee, blank] of [
+    [5, 0],
+    [0, 7],
+  ]) {
+    const formula = (r: number) =>
+      r === 2 ? '=B2' : `=C${r - (r - 1 === blank ? 2 : 1)}+B${r}${r === fee ? '-1' : ''}`
+    const records = numbersFrom(2, 10).map(r => (r === blank ? '' : `n${r}|${r}|${formula(r)}`))
+    const app = appWithRows('Id|In|Balance', ...records)
+    await cutTo(app, 'A4:C4', 'A11')
+    assert.equal(app.wb.circular, null)
+  }
 })
 
 test('a closing balance on another sheet is still that of all records when the last one moves up', async () => {
