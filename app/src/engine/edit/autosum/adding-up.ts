@@ -1,6 +1,7 @@
 // What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of
 // the chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { isErr } from '../../core/index.ts'
+import { tableAt } from '../../tables/index.ts'
 import type { Rect } from '../../types.ts'
 import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
 import { RowSet } from '../../workbook/row-set.ts'
@@ -103,12 +104,17 @@ export function addendsIn(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   return { areas, bySubtotal: down.bySubtotal }
 }
 
+/** Whether a table's total row comes right below some cells: what stands there follows the table's filter. */
+function areAboveTotalRow(sheet: Sheet, { r2, c1 }: Rect): boolean {
+  const table = tableAt(sheet, r2, c1)
+  return table?.totals === true && table.r2 === r2 + 1
+}
+
 function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const isColumn = cells.c1 === cells.c2
   const line = new Line(sheet, isColumn, isColumn ? cells.c1 : cells.r1)
   const [from, to] = isColumn ? [cells.r1, cells.r2] : [cells.c1, cells.c2]
-  const hidden = sheet.filteredRows
-  const isFiltered = isColumn && hidden.hasAny(from, to)
+  const isFiltered = isColumn && (sheet.filteredRows.hasAny(from, to) || areAboveTotalRow(sheet, cells))
   const totals = new Totals(line, from, to, to + 1)
   // The first chapter may be there by its total alone, over which another SUBTOTAL would pass.
   const isWhole = totals.at.size === 0 || totals.at.has(from) || !isSubtotal(line, from)

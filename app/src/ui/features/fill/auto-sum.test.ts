@@ -265,6 +265,19 @@ test('under a filter AutoSum adds up what shows, and asks before it replaces wha
   assert.equal(begun, false)
 })
 
+test("in a table's total row AutoSum leaves out what the filter hides, as the total beside it does", async () => {
+  const app = appWithRows('Item|Gross|Net', 'a|12|10', 'b|24|20', 'c|36|30', '||')
+  const { sheet } = app
+  app.doCreateTable(rect('A1:C4'), true, null)
+  app.setSelection(rect('A2'))
+  app.toggleTotalRow()
+  app.setSelection(rect('B2:B4'))
+  await app.autoSum()
+  assert.deepEqual(inputsOf(app, 'B5:C5'), ['=SUBTOTAL(9,B2:B4)|=SUBTOTAL(109,[Net])'])
+  app.setFilterCriteria(0, { values: ['a', 'b'] })
+  assert.deepEqual([sheet.getValue(4, 1), sheet.getValue(4, 2)], [36, 30])
+})
+
 test('totals of selected cells go to all grouped sheets', async () => {
   const app = appWithRows('1|2', '3|4')
   const other = app.wb.copySheet(app.sheet, 1)
