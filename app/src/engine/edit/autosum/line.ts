@@ -1,8 +1,9 @@
 // The cells of a column or a row as AutoSum goes through them: the numbers there, the list around them, and what its
 // formulas read of the same line.
 import { numberBeforeUnit } from '../../core/amounts.ts'
-import { isErr } from '../../core/index.ts'
+import { isErr, numberOfText } from '../../core/index.ts'
 import { rectAround } from '../../core/rects.ts'
+import { withPoint } from '../../core/text-signs.ts'
 import type { Node, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -47,7 +48,7 @@ export class Line {
 
   /**
    * Whether a cell is one of the numbers, also while it has none: its formula shows an error or nothing, or the user
-   * typed "2 kg".
+   * typed "2 kg" or "2,50".
    */
   isAmount(i: number): boolean {
     if (i < 0) return false
@@ -55,7 +56,8 @@ export class Line {
     const value = this.sheet.getValue(r, c)
     if (typeof value === 'number' || isErr(value)) return true
     if (typeof value !== 'string') return false
-    return value === '' ? this.sheet.getCell(r, c)?.isFormula === true : numberBeforeUnit(value) !== null
+    if (value === '') return this.sheet.getCell(r, c)?.isFormula === true
+    return numberBeforeUnit(value) !== null || (numberOfText(value) === null && withPoint(value) !== null)
   }
 
   /** The positions that the formula at one of them reads. */

@@ -19,6 +19,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Sum', '1', '="x"*2', '3', '="x"*2'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [['Sum', '1', '=""', '3', '=""'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [['Weight', '1', '2 kg', '3,5 kg', '4'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
+    // Who mends these later has them in the total.
+    [['Costs', 'Rent|850', 'Water|31,20', 'Bus|1.200,00', 'Food|420'], 'B6', '=SUM(B2:B5)', 'B2:B5'],
     // Words among the numbers of records don't end them, headings do.
     [['Item|Price', 'a|1', 'b|free', 'c|?', 'd|2', 'e|?'], 'B7', '=SUM(B2:B6)', 'B2:B6'],
     [['Item|Price', 'a|1', 'Item|Price', 'd|2'], 'B5', '=SUM(B4:B4)', 'B4:B4'],
