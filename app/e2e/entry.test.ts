@@ -385,6 +385,23 @@ test('what is typed on after a refused entry of a row stays in its own column', 
   await page.waitForFunction(() => app.sheet.cells.size >= 3 && !app.editor.active)
   const row = await page.evaluate(() => [0, 1, 2, 3, 4].map(c => app.sheet.getCell(0, c)?.input ?? ''))
   assert.deepEqual(row, ['Acid', '', '20', '30', ''])
+  // Records that are typed before anybody reads the message begin where Home takes them.
+  await page.evaluate(() => app.selectCell(5, 0))
+  for (const record of [
+    ['Base', '5', '21'],
+    ['Salt', '22', '23'],
+    ['Soda', '24', '25'],
+  ]) {
+    for (const [c, text] of record.entries()) {
+      if (c > 0) await page.keyboard.press('Tab')
+      await page.keyboard.type(text)
+    }
+    await press('Enter', 'Home')
+  }
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.sheet.getCell(7, 2) !== undefined && !app.editor.active)
+  assert.deepEqual((await column(0, 8)).slice(5), ['Base', 'Salt', 'Soda'])
+  assert.deepEqual((await column(1, 8)).slice(5), ['', '22', '24'])
   // Who passes over a column does so after the message, too.
   await page.evaluate(() => app.selectCell(2, 1))
   await page.keyboard.type('5')

@@ -149,8 +149,8 @@ export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
 
 /**
  * Whether a key goes on with what is typed by a user who has not seen a message yet: a character, the next key of
- * an entry that began after the message or right before it, or one that passes over a cell. Enter alone is for the
- * message.
+ * an entry that began after the message or right before it, one that passes over a cell, or Home, which begins the
+ * next record. Enter alone is for the message.
  */
 export function isTypedOn(event: KeyboardEvent): boolean {
   // It may have been pressed long before it comes here, and before the message showed.
@@ -158,6 +158,7 @@ export function isTypedOn(event: KeyboardEvent): boolean {
   const last = keyOf(kept.at(-1)) ?? before
   const isNear = last === before || (last !== undefined && event.timeStamp - last.timeStamp < UNREAD)
   if (last && isNear && ACROSS.test(last.key) && ACROSS.test(event.key)) return true
+  if (event.key === 'Home' && isNear && last !== before && last?.key === 'Enter') return true
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }
