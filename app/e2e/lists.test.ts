@@ -277,6 +277,7 @@ test('tables and PivotTables of all records that a filter shows have those at th
     app.toggleFilter()
     app.setFilterCriteria(0, { values: ['a'] })
   })
+  await page.waitForFunction(() => app.grid.rectOf(2, 0, 2, 0).h === 0)
   await drag(await pointOf('A1'), await pointOf('B4'))
   for (const open of [() => void app.createTable(), () => void app.insertPivot()]) {
     await page.evaluate(open)
