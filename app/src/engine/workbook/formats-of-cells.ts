@@ -76,6 +76,12 @@ function mayBeNumber(sheet: Sheet, r: number, c: number): boolean {
   return !cell?.hasInput || cell.isFormula || typeof cell.value === 'number'
 }
 
+/** Whether a cell has a number without a format that is no share: 850 isn't, while 0 and 0.05 may be. */
+function isPlainAmount(sheet: Sheet, r: number, c: number): boolean {
+  const value = sheet.getValue(r, c)
+  return typeof value === 'number' && Math.abs(value) > 1 && formatAt(sheet, r, c) === null
+}
+
 /** Whether a format shows whole numbers, amounts or percentages only. */
 export const hidesDecimals = (format: string): boolean => withDecimals(format) !== format
 
@@ -113,6 +119,7 @@ function findFormat(sheet: Sheet, r1: number, r2: number, c: number): string | n
   if (rows.length === 0) return common([r1, Math.min(r1 + 1, r2)].map(r => formatAt(sheet, r, c)))
   const formatOf = (r: number): string => formatAt(sheet, r, c) ?? PLAIN
   const format = formatOfAll(rows.map(formatOf))
+  if (kindOfFormat(format) === 'share' && rows.some(r => isPlainAmount(sheet, r, c))) return PLAIN
   if (format === null || !hidesDecimals(format)) return format
   const next = filled[from + SAMPLE]
   if (next === undefined || next > r2) return format

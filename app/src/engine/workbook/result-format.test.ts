@@ -185,6 +185,9 @@ test('amounts that are calculated from whole ones show their cents', () => {
     ['$5', '7.5', '=SUM(A2,A3)', '$12.50'],
     ['$5', '7.5', '=A3-A2', '$2.50'],
     ['$5', '7', '=SUM(A2:A3)', '$12.00'],
+    // An amount above 1 is no percentage, a number below may be one.
+    ['850', '10%', '=SUM(A2:A3)', '850.1'],
+    ['10%', '0.05', '=SUM(A2:A3)', '15.00%'],
     ['$5', '$7.50', '=MAX(A2,A3)', '$7.50'],
     ['$5', '', '=A2+0.25', '$5.25'],
     ['$5', '', '=A2+A3+1', '$6'],
