@@ -82,7 +82,10 @@ export function isHeading(line: Line, i: number): boolean {
   const formatOf = ({ r, c }: CellPos): string | undefined => sheet.getStyle(r, c).numFmt
   if (showsDays(formatOf(here))) return !next || !showsDays(formatOf(next))
   if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
-  if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(next))) return true
+  // Zeros among percentages are typed without %: what follows them tells.
+  let telling = after
+  while (line.numberAt(telling) === 0) telling++
+  if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
   if (isColumn && isOfScale(sheet, here.r, here.c, line.listAround(here.r))) return true
   const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true

@@ -64,6 +64,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a||5|8|7|9|2|3', 'b|6|4|9|8|1|1|6', 'c|2|4|9|8|1|1|6'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Month|19%|7%', 'Jan|5|0', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Ann|60%', 'Bo|0', 'Cy|40%'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['a|1|2|3', 'b|70|50|80', 'c|60|40|90'], 'C4', '=SUM(C1:C3)', 'C1:C3'],
     [['Rent|old|2000', 'Food|new|300'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     // Nor are the numbers of records.
