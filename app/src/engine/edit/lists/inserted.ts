@@ -45,7 +45,18 @@ export function formatRowsLike(sheet: Sheet, first: number, count: number, like:
   formatCells(sheet, rows, like, () => true)
 }
 
-/** Gives blank columns the formats and the width of another column. */
+/** Columns that a rule covers at least to go on over new ones: those of fewer are about a date or a status. */
+const LEAST_ALIKE = 3
+
+/** Has conditional formats and validation of columns that are alike, such as days, go on over new ones behind them. */
+function continueAcross(sheet: Sheet, first: number, count: number): void {
+  const across = (range: Rect): Rect =>
+    range.c2 === first - 1 && range.c2 - range.c1 + 1 >= LEAST_ALIKE ? { ...range, c2: range.c2 + count } : range
+  for (const rule of sheet.condFormats) rule.ranges = rule.ranges.map(across)
+  for (const rule of sheet.validations) rule.range = across(rule.range)
+}
+
+/** Gives blank columns the formats and the width of another column; from the one before them rules go on, too. */
 export function formatColsLike(sheet: Sheet, first: number, count: number, like: number): void {
   if (like < 0 || like >= MAX_COLS) return
   const { colStyles, colWidths, wb } = sheet
@@ -57,6 +68,7 @@ export function formatColsLike(sheet: Sheet, first: number, count: number, like:
     if (width !== undefined) colWidths.set(c, width)
     for (const { r, style } of formatted) wb.setStyleObj(sheet, r, c, style)
   }
+  if (like === first - 1) continueAcross(sheet, first, count)
 }
 
 // ---- lists around new rows ----

@@ -294,6 +294,30 @@ test('a record below headings looks like the one under it, and the rules of the 
   }
 })
 
+test('rules of many like columns go on over new ones right behind them, and those of a date or status do not', () => {
+  const formula = '=AND(B2="E",A2="L")'
+  const cases: [covered: string, at: string, after: string][] = [
+    ['B2:E3', 'F1:G1', 'B2:G3'],
+    ['B2:E3', 'E1', 'B2:F3'],
+    ['B2:E3', 'G1', 'B2:E3'],
+    ['D2:E3', 'F1', 'D2:E3'],
+  ]
+  for (const [covered, at, after] of cases) {
+    const app = appWithRows('|1|2|3|4|Late', 'Ann|L|E|E|E|=COUNTIF(B2:E2,"E")', 'Bob|E|E|L|E|=COUNTIF(B3:E3,"E")')
+    app.sheet.condFormats.push({ type: 'formula', ranges: [rect(covered)], formula })
+    app.sheet.validations.push({ type: 'list', source: 'E,L', range: rect(covered) })
+    const rules = (): unknown => {
+      const { condFormats, validations } = app.sheet
+      return [condFormats[0]!.ranges, condFormats[0]!.formula, validations[0]!.range]
+    }
+    app.setSelection(rect(at))
+    app.insertCols()
+    assert.deepEqual(rules(), [[rect(after)], formula, rect(after)], `${covered}, ${at}`)
+    app.doUndo()
+    assert.deepEqual(rules(), [[rect(covered)], formula, rect(covered)], `${covered}, ${at}, undone`)
+  }
+})
+
 test('a rule that begins with the second record goes on comparing each with the one above', () => {
   for (const [at, formula] of [
     [1, '=$A4<>$A3'],
