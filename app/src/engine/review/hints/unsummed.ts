@@ -137,7 +137,10 @@ function leftOutOfSeries(sheet: Sheet, cells: Rect): string | null {
       if (!taken || isRead(taken.c2 + 1)) continue
       list ??= listAt(sheet, r, c1)
       if (!list || (r > r2 && list.r1 !== r2)) return null
+      // Of several new months the first amount is typed before the others.
       const added = { c1: taken.c2 + 1, c2: cells.c2 }
+      const isOpen = (c: number): boolean => c <= list!.c2 && !sheet.getCell(r, c)?.isFormula && !isRead(c)
+      while (isOpen(added.c2 + 1)) added.c2++
       const end = endOfSeries(sheet, list, taken.c1, added)
       if (end !== null && !isOfPart(sheet, list, total.c, taken.c2)) {
         return sayColumns(total, formulas, cells, { ...added, c2: end })

@@ -128,6 +128,25 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in column G don't include column E.",
     ],
     [['|Paid|Jan|Feb|Mar', 'Ann|=SUM(C2:E2)|5|5|5|5'], 'F1', 'April', "The totals in column B don't include column F."],
+    // Both new days are named with the first entry; not what another total has, nor the total itself.
+    [
+      ['|1|2|3|4|Late', 'Ann|E|L|||=COUNTIF(B2:C2,"E")'],
+      'D2',
+      'E',
+      "The totals in column F don't include columns D to E.",
+    ],
+    [
+      ['|1|2|3|4|Late|Last', 'Ann|E|L||L|=COUNTIF(B2:C2,"E")|=E2'],
+      'D2',
+      'E',
+      "The totals in column F don't include column D.",
+    ],
+    [
+      ['|2024|2025|2026||2027', 'Ann|5|5|||=SUM(B2:C2)*1.1'],
+      'D2',
+      '5',
+      "The totals in column F don't include column D.",
+    ],
     [
       ['|Test 1|Test 2|Test 3|Bonus|Mean', 'Ann|5|4||1|=AVERAGE(B2:C2)'],
       'D2',
