@@ -47,11 +47,10 @@ export function countReaders(sheets: readonly Sheet[]): string[] {
   const isThere = (ref: SheetRef | null | undefined): boolean => typeof ref?.s === 'number' && uids.has(ref.s)
   const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
   // Fields of the data model are called like Sales[Amount]; measures belong to a table, too.
-  const measures = wb.model?.measures ?? []
-  const isOfTable = (field: string): boolean =>
-    isTable(field.includes('[') ? field.split('[')[0] : measures.find(({ name }) => isSameName(name, field))?.table)
-  const isSummed = ({ f, measure }: PivotValue): boolean =>
-    measure ? isTable(wb.model?.measures.find(({ name }) => isSameName(name, f))?.table) : isOfTable(f)
+  const isMeasure = (field: string): boolean =>
+    isTable(wb.model?.measures.find(({ name }) => isSameName(name, field))?.table)
+  const isOfTable = (field: string): boolean => (field.includes('[') ? isTable(field.split('[')[0]) : isMeasure(field))
+  const isSummed = ({ f, measure }: PivotValue): boolean => (measure ? isMeasure(f) : isOfTable(f))
   const pivots = others.flatMap(({ pivots }) =>
     pivots.filter(({ src, rows, cols, filters, vals }) =>
       src.model

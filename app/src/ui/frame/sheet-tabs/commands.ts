@@ -14,7 +14,7 @@ const LAST_SHEET_HIDES = `${LAST_VISIBLE} To hide, delete, or move the selected 
 
 export const visibleSheets = (app: App): Sheet[] => app.wb.sheets.filter(sheet => !sheet.hidden)
 
-/** Changes the own settings of a sheet, and of all grouped with it, as one step; it is repeated on the sheet active then. */
+/** Changes settings of a sheet, and of all that are grouped with it, as one step. Repeating it changes the active sheet. */
 function change(
   app: App,
   label: string,
