@@ -1,7 +1,8 @@
 // Totals of a month or a year, named after it: "January" beside =SUM(C2:C9). The next one is no part of it.
 import { isYear, monthIndex, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
+import { isComparison, someNode } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -31,6 +32,17 @@ export function endsWith(name: string, last: Month, next: Month): boolean {
     .some(word => (monthIndex(word) === last.m ? next.m !== last.m : isNextYear && isLastYear(word)))
 }
 
+/** Functions that add up or count only what meets a condition. */
+const CONDITIONAL = /.IFS?$/
+
+/** Whether a total finds the records that it means by what they hold, as SUMIFS does: it reads those of all months. */
+const hasCondition = (total: Node): boolean =>
+  someNode(
+    total,
+    node =>
+      node.t === 'fn' && (CONDITIONAL.test(node.name) || (node.name === 'SUMPRODUCT' && someNode(node, isComparison))),
+  )
+
 /**
  * Tells of totals beside a list whether their name, left of them or above, is that of the month or year of one record,
  * but not of another one's. Formulas in the columns of the list may be those of records, which stand beside a month, too.
@@ -54,5 +66,9 @@ export function totalsUpTo(
     const value = r < 0 || c < 0 ? null : sheet.getValue(r, c)
     return value !== null && endsWith(formatValue(value, sheet.getStyle(r, c).numFmt).text, last, next)
   }
-  return ({ r, c }) => (c < c1 || c > c2) && (isName(r, c - 1) || isName(r - 1, c))
+  return ({ r, c }) => {
+    if ((c >= c1 && c <= c2) || !(isName(r, c - 1) || isName(r - 1, c))) return false
+    const total = sheet.getCell(r, c)?.f
+    return !total || !hasCondition(total)
+  }
 }

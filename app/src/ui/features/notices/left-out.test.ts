@@ -2391,6 +2391,20 @@ test('who takes the first record of a month into the totals leaves that of the l
   assert.deepEqual(inputsOf(app, 'E1:E2'), ['=SUM(B1:B2)', '=SUM(B1:B3)'])
 })
 
+test('totals of months that find their records by a condition all get the first record of the next month', t => {
+  const heard = listen(t)
+  for (const total of ['SUMIF(A$1:A$2,D1,B$1:B$2)', 'SUMPRODUCT((A$1:A$2=D1)*B$1:B$2)']) {
+    const app = appWithRows(`Jan|1||Jan|=${total}`, `Jan|2||Feb|=${total.replace('D1', 'D2')}`, 'Feb')
+    type(app, 'B3', '3')
+    assert.equal(heard().said, "The totals of this list don't include row 3.", total)
+    type(app, 'A4', 'Jan')
+    type(app, 'B4', '4')
+    heard().act()
+    const values = ['E1', 'E2'].map(at => app.sheet.getValue(rect(at).r1, rect(at).c1))
+    assert.deepEqual(values, [7, 3], total)
+  }
+})
+
 test('a sheet that lists only the first records of a list lacks none that comes behind them', t => {
   const heard = listen(t)
   for (const [r, isTold] of [
