@@ -5,7 +5,7 @@ import { readChart } from '../../drawing/chart/index.ts'
 import type { ChartType } from '../../drawing/records.ts'
 import { Workbook } from '../../index.ts'
 import { DEFAULT_THEME } from '../../styles/themes.ts'
-import type { Rect } from '../../types.ts'
+import type { Rect, SheetRef } from '../../types.ts'
 import { chartOf, sheetWith } from './chart-fixture.ts'
 import {
   cellsAround,
@@ -221,6 +221,25 @@ test('two runs of a measurement come into one chart, each at its own times', () 
     const cats = series.map(({ cat }) => `${addr(cat!.r1, cat!.c1)}:${addr(cat!.r2, cat!.c2)}`)
     assert.deepEqual(cats, x, rows[0])
     if (new Set(x).size > 1) assert.equal(recommendedChart(sheet, areas)!.type, 'scatter')
+  }
+})
+
+test('series of headings and of records further down run as the records are', () => {
+  const rows = ['Day|Adult|Child', 'Price|18|7.5', '1/2/2026|64|9', '1/3/2026|88|12', '1/4/2026|41|23', '1/5/2026|59|4']
+  const cases: [ranges: string[], names: string, categories: string, values: string][] = [
+    [['A1:C1', 'A3:C6'], 'B1 C1', 'A3:A6', 'B3:B6 C3:C6'],
+    [['A3:C6', 'A1:C1'], 'B1 C1', 'A3:A6', 'B3:B6 C3:C6'],
+    [['A1:C1', 'A5:C5'], 'A5', 'B1:C1', 'B5:C5'],
+    [['A1:C1', 'A3:C3', 'A5:C5'], 'A3 A5', 'B1:C1', 'B3:C3 B5:C5'],
+  ]
+  const text = (ref: SheetRef): string => `${addr(ref.r1, ref.c1)}:${addr(ref.r2, ref.c2)}`
+  for (const [ranges, names, categories, values] of cases) {
+    const { sheet } = sheetWith(...rows)
+    const areas = ranges.map(range => parseArea(range)!)
+    const { series } = chosenChart(sheet, areas, 'column', 'clustered')!
+    assert.equal(series.map(({ name }) => text(name as SheetRef).split(':')[0]).join(' '), names, ranges.join())
+    assert.equal(text(series[0]!.cat as SheetRef), categories, ranges.join())
+    assert.equal(series.map(({ val }) => text(val as SheetRef)).join(' '), values, ranges.join())
   }
 })
 

@@ -254,6 +254,13 @@ function seriesOfRuns(sheet: Sheet, ranges: readonly Rect[]): ChartSeries[] | nu
   return ranges.flatMap(range => allSeries(sheet, range, { type: 'scatter' }).series)
 }
 
+/** The records of two selected blocks of which the upper one has only their headings; null for others. */
+function recordsBelow(sheet: Sheet, ranges: readonly Rect[]): Rect | null {
+  const [names, records] = ranges.toSorted((a, b) => a.r1 - b.r1)
+  if (ranges.length !== 2 || records!.r1 === records!.r2 || records!.c1 === records!.c2) return null
+  return namesOf(sheet, rectAround(ranges))?.first === names!.r2 + 1 ? records! : null
+}
+
 /**
  * The series of several selected blocks that lie beside or below each other, such as the first column of a
  * table and its fourth. Points by two numbers may also come from blocks that lie anywhere. Null when a
@@ -271,7 +278,13 @@ export function seriesFromRanges(
   if (!areBeside && !shareColumns(ranges)) return null
   const around = rectAround(ranges)
   const isChosen = (line: Rect): boolean => ranges.some(range => overlaps(range, line))
-  const { series, byRows } = allSeries(sheet, around, { ...options, byRows: !areBeside }, isChosen)
+  const records = areBeside ? null : recordsBelow(sheet, ranges)
+  const areRows = records ? (options.byRows ?? alongRows(sheet, { ...records, c1: records.c1 + 1 })) : !areBeside
+  const { series, byRows } = allSeries(sheet, around, { ...options, byRows: areRows }, isChosen)
+  if (records && !byRows) {
+    // Rows between the headings and the records, such as one of prices, were not meant.
+    for (const { cat, val } of series) for (const ref of [cat, val]) if (ref && 'r1' in ref) ref.r1 = records.r1
+  }
   if (areBeside) {
     // Names that lie between the blocks were not meant.
     const left = ranges.find(({ c1 }) => c1 === around.c1)!
