@@ -322,6 +322,19 @@ function joined(a: SheetRef, b: SheetRef): SheetRef | null {
   return areaOf(a) + areaOf(b) >= areaOf(whole) - 1 ? whole : null
 }
 
+/** Blocks as people select them: the one of names or categories with the corner between these, so that all are as long. */
+function withCorner(blocks: readonly SheetRef[]): SheetRef[] {
+  const { r1, c1 } = rectAround(blocks)
+  const endAlike = (side: 'r2' | 'c2'): boolean => blocks.every(block => block[side] === blocks[0]![side])
+  const areBeside = endAlike('r2')
+  const areBelow = endAlike('c2')
+  return blocks.map(block => {
+    if (areBeside && block.c1 === c1 && block.r1 === r1 + 1) return { ...block, r1 }
+    if (areBelow && block.r1 === r1 && block.c1 === c1 + 1) return { ...block, c1 }
+    return block
+  })
+}
+
 /**
  * The blocks of cells that a chart shows: the one it was made from, or for charts of several blocks and those of other
  * programs the rectangles that the cells of its series fill.
@@ -345,7 +358,7 @@ export function sourceBlocks(chart: Chart): SheetRef[] {
       if (block) blocks.push(block)
     }
   }
-  return blocks
+  return blocks.length > 1 ? withCorner(blocks) : blocks
 }
 
 /**

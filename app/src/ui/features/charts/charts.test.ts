@@ -443,6 +443,19 @@ test('a new slice has a colour of its own beside those that a file gave to the o
   assert.ok(!before.includes(added!))
 })
 
+test('the ranges that a chart names can be used again', () => {
+  const cases: [ranges: string[], text: string][] = [
+    [['A1:A4', 'C1:C4'], 'A1:A4,C1:C4'],
+    [['A1:C1', 'A3:C4'], 'A3:C4,A1:C1'],
+  ]
+  for (const [ranges, text] of cases) {
+    const app = salesApp()
+    app.sel.ranges = ranges.map(rect)
+    app.insertChart('column', 'clustered')
+    assert.equal(sourceText(app, only(app)), text)
+  }
+})
+
 test('the data of a chart are named as one range or several', () => {
   const app = appWithRows('t1|A||t2|B', '0|5||1|7', '2|6||4|8', '4|7||5|9', '5|8||')
   app.sel.ranges = ['A1:B5', 'D1:E4'].map(rect)
