@@ -156,7 +156,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const begins = firstWith(sheet, known, rows, c)
   const isOut = (r: number): boolean => r === rows.first && hasNothingBefore(sheet, known, r, c, r)
   for (const r of numbersFrom(at + headings, at + count - 1)) {
-    if (r < begins || sheet.getCell(r, c)?.hasInput || isOut(r) || readsSomeoneElse(sheet, known, rows, r)) continue
+    if (r < begins || sheet.getCell(r, c)?.hasInput || isOut(r) || readsSomeoneElse(sheet, known, rows, r, c)) continue
     writeFormula(sheet, r, c, asIn(known, r))
   }
   linkNeighbours(sheet, known, rows, c)

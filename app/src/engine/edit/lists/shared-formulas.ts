@@ -21,7 +21,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isSame, nameIn } from '../readers/by-place.ts'
+import { isSame, namesAround } from '../readers/by-place.ts'
 
 /** A formula as it stands in a row. */
 export interface Known {
@@ -352,15 +352,16 @@ function isInOtherList(sheet: Sheet, r: number, row: number, c: number): boolean
  * Whether a shared formula would read another person's record of another list from a new row, where the others read that
  * of the same name, as what each member had last month: who is new has none there.
  */
-export function readsSomeoneElse(sheet: Sheet, known: Known, rows: ListRows, r: number): boolean {
+export function readsSomeoneElse(sheet: Sheet, known: Known, rows: ListRows, r: number, c: number): boolean {
   const { at, count, first, last, isInserted } = rows
   /** Where a row of this sheet is now that new ones were inserted. */
   const now = (row: number): number => (isInserted && row >= at ? row + count : row)
-  const isOthers = (name: CellValue | undefined): boolean => {
+  const home = now(known.r)
+  const isOthers = (name: CellValue | undefined, nameHere: (row: number) => CellValue | undefined): boolean => {
     if (name === undefined) return false
-    const own = nameIn(sheet, r)
+    const own = nameHere(r)
     // A row that was just inserted has no name yet: what belongs to a record beside it isn't its own.
-    if (own === undefined) return [at - 1, at + count].some(row => isSame(name, nameIn(sheet, row)))
+    if (own === undefined) return [at - 1, at + count].some(row => isSame(name, nameHere(row)))
     return !isSame(name, own)
   }
   return refsOf(known.tree).some(ref => {
@@ -369,10 +370,10 @@ export function readsSomeoneElse(sheet: Sheet, known: Known, rows: ListRows, r: 
     const other = ref.sheet === undefined ? sheet : sheetOf(ref, sheet)
     if (!other || (other === sheet && (row === known.r || (row >= first && row <= last)))) return false
     const there = other === sheet ? now(row) : row
-    const home = now(known.r)
+    const [nameThere, nameHere] = [namesAround(other, there, c1), namesAround(sheet, home, c)]
     return (
-      isOthers(nameIn(other, row + r - known.r)) &&
-      isSame(nameIn(other, there), nameIn(sheet, home)) &&
+      isOthers(nameThere(row + r - known.r), nameHere) &&
+      isSame(nameThere(there), nameHere(home)) &&
       (other !== sheet || isInOtherList(sheet, home, there, c1))
     )
   })
@@ -416,6 +417,6 @@ export function missingFormula(sheet: Sheet, rows: ListRows, c: number): Known |
   const beside = [beyondBlank(sheet, rows.at, c, -1), beyondBlank(sheet, rows.at + rows.count - 1, c, 1)]
   const isBeside = beside.some(r => formulaIn(sheet, r, c) !== null)
   const known = isBeside && !sheet.getCell(rows.at, c)?.hasInput ? sharedFormula(sheet, rows, c) : null
-  if (!known || readsSomeoneElse(sheet, known, rows, rows.at)) return null
+  if (!known || readsSomeoneElse(sheet, known, rows, rows.at, c)) return null
   return !rows.isInserted && readsHeadings(sheet, known, rows.at) ? null : known
 }

@@ -25,9 +25,20 @@ export function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
 export const isSame = (a: CellValue | undefined, b: CellValue | undefined): boolean =>
   typeof a === 'string' && typeof b === 'string' ? foldCase(a.trim()) === foldCase(b.trim()) : a === b
 
-/** What names the record in a row of a sheet. */
-export const nameIn = (sheet: Sheet, r: number): CellValue | undefined =>
-  namesIn(sheet, { r1: r, c1: 0, r2: r, c2: sheet.usedBounds().c2 }).get(r)
+/** What names the record in a row of a sheet, or in some of its columns. */
+export const nameIn = (
+  sheet: Sheet,
+  r: number,
+  { c1, c2 }: Pick<Rect, 'c1' | 'c2'> = { c1: 0, c2: sheet.usedBounds().c2 },
+): CellValue | undefined => namesIn(sheet, { r1: r, c1, r2: r, c2 }).get(r)
+
+/** What names the records in the list of a cell, row by row: other lists may stand beside it. */
+export function namesAround(sheet: Sheet, r: number, c: number): (row: number) => CellValue | undefined {
+  const list = currentRegion(sheet, r, c)
+  // The names may also stand beyond a blank column.
+  const columns = list && typeof nameIn(sheet, r, list) === 'string' ? list : undefined
+  return row => nameIn(sheet, row, columns)
+}
 
 /**
  * Whether the formulas of a column compare each record with the one of the same name in another list of the sheet, as

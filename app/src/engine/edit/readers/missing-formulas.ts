@@ -56,7 +56,10 @@ function readOfRecord({ tree, r }: Known, c: number): RefNode[] {
 }
 
 /** Records between or beside others that lack formulas which those share. */
-function withoutFormulas(sheet: Sheet, rows: Rect): Rect | null {
+function withoutFormulas(sheet: Sheet, written: Rect): Rect | null {
+  // What closes a list may have been written together with its last records.
+  const isClosed = written.r1 < written.r2 && isTotalRow(sheet, written.r2, written)
+  const rows = isClosed ? { ...written, r2: written.r2 - 1 } : written
   // Inserted rows may still be blank.
   const above = sheet.insertedRows.previousOutside(rows.r1 - 1)
   const sides = [above, beyondBlank(sheet, rows.r2, rows.c1, 1)].filter(r => r >= 0 && r < MAX_ROWS)

@@ -2584,6 +2584,28 @@ test('who sorts a list right after a new record hears of its missing formulas wh
   assert.deepEqual(inputsOf(app, 'A2:C3'), ['Arms|9|=B2*2', 'Ceres|18|=B3*2'])
 })
 
+test('a new category of the year gets nothing that a month has for another one beside its expenses', t => {
+  const heard = listen(t)
+  const spent = ['Bread|Food|10||Food|50', 'Rent|Home|20||Home|20', 'Fuel|Car|30||Car|30', 'Milk|Food|40||Total|100']
+  const app = appWithRows('What|Category|Paid||Category|Spent', ...spent)
+  app.wb.renameSheet(app.sheet, 'May')
+  app.insertSheet()
+  const rows = ['Food', 'Home', 'Car'].map((name, i) => `${name}|=May!F${i + 2}|${i}|=SUM(B${i + 2}:C${i + 2})`)
+  typeRows(app, 'A1', ['Category|May|June|Sum', ...rows, 'Total|=SUM(B2:B4)||=SUM(B5:C5)'])
+  insertRecord(app, 5, 'Dog||7')
+  // The total is no record, though it is written right below this one.
+  type(app, 'C6', '=SUM(C2:C4)')
+  app.selectCell(20, 0)
+  const { said, act } = heard()
+  assert.equal(said, missingIn(5))
+  act()
+  const written = [4, 5].map(r => [1, 2, 3].map(c => app.sheet.getCell(r, c)?.input))
+  assert.deepEqual(written, [
+    [undefined, '7', '=SUM(B5:C5)'],
+    ['=SUM(B2:B5)', '=SUM(C2:C5)', '=SUM(B6:C6)'],
+  ])
+})
+
 test('who is added to a list of crosses lacks the count of them, and a heading lacks nothing', t => {
   const heard = listen(t)
   const counted = (r: number): string => `=COUNTIF(B${r}:C${r},"x")`
