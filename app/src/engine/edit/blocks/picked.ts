@@ -93,8 +93,8 @@ class Places {
   }
 }
 
-/** The formula of a cell when it reads nothing but its own row, and what is the same for all; else null. */
-function ownRowFormula(sheet: Sheet, { r, c, f }: Contents): Node | null {
+/** The formula of a cell when it reads only copied cells of its own row, and what is the same for all; else null. */
+function ownRowFormula({ sheet, rect }: Block, { r, c, f }: Contents): Node | null {
   if (!f || sheet.spills.has(KEY(r, c))) return null
   const plain = withPlainRows(f, { sheet, r, c }, () => false)
   const own = tableAt(sheet, r, c)?.name
@@ -103,7 +103,8 @@ function ownRowFormula(sheet: Sheet, { r, c, f }: Contents): Node | null {
     // The columns of another table are the same ones for all records.
     if (node.t === 'sref') return node.table === undefined || node.table === own || node.items.includes('#This Row')
     if (node.t !== 'ref') return false
-    const isOwn = node.sheet === undefined && !node.ar1 && !node.ar2 && node.r1 === r && node.r2 === r
+    const isInRow = !node.ar1 && !node.ar2 && node.r1 === r && node.r2 === r
+    const isOwn = node.sheet === undefined && isInRow && contains(rect, inOrder(node))
     const isFixed = node.sheet !== undefined && node.ar1 && node.ar2
     return !isOwn && !isFixed
   })
@@ -164,9 +165,9 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 }
 
 /**
- * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values,
- * except for totals of what shows: what they read doesn't come along, or stands elsewhere then. Where records stay in
- * their table, `isInTable`, they go on from one another as its others do.
+ * A copied block with only some of its rows and columns. Formulas that read other rows than their own, or cells beside
+ * the block, become values, except for totals of what shows: what they read doesn't come along, or stands elsewhere
+ * then. Where records stay in their table, `isInTable`, they go on from one another as its others do.
  */
 export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTable = false): Block {
   const { sheet, rect } = block
@@ -181,7 +182,7 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTab
   const cells = block.cells.flatMap((cell): Contents[] => {
     const [r, c] = [down.of(cell.r), across.of(cell.c)]
     if (r === null || c === null) return []
-    const formula = !keepsFormulas ? null : isInTable ? cell.f : ownRowFormula(sheet, cell)
+    const formula = !keepsFormulas ? null : isInTable ? cell.f : ownRowFormula(block, cell)
     if (formula) return [{ ...cell, r, c, f: shiftAst(formula, r - cell.r, c - cell.c) }]
     const total = keepsFormulas ? totalOf(cell) : null
     if (total) return [{ ...cell, r, c, f: total }]

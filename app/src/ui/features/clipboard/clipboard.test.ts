@@ -561,6 +561,8 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
   const cases: [what: string, from: string, to: string, cut: boolean, place: string, there: string, here: string][] = [
     ['copied below', 'A2:C6', 'A9', false, 'A9:C11', 'a 1 =B9*2/c 3 =B10*2/e 5 =B11*2', 'a/b/c/d/e'],
     ['copied beside', 'B2:B6', 'E2', false, 'E2:E6', '1//3//5', 'a/b/c/d/e'],
+    ['copied without what they read', 'C2:C6', 'E9', false, 'E9:E11', '2/6/10', 'a/b/c/d/e'],
+    ['copied to the end of their column', 'C2:C6', 'C7', false, 'C7:C9', '=B7*2/=B8*2/=B9*2', 'a/b/c/d/e'],
     ['cut', 'A2:C6', 'A9', true, 'A9:C11', 'a 1 =B9*2/c 3 =B10*2/e 5 =B11*2', '/b//d/'],
     ['cut beside', 'A2:A6', 'E2', true, 'E2:E6', 'a//c//e', '/b//d/'],
     ['one cell over a selection', 'B2', 'A2:A6', false, 'A2:A6', '1/b/1/d/1', '1/b/1/d/1'],
