@@ -1,7 +1,7 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
 import { nameOfRows } from '../../../engine/core/index.ts'
-import { contains, overlaps, sameRect } from '../../../engine/core/rects.ts'
+import { contains, holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { takeInRecords } from '../../../engine/edit/lists/taking-in.ts'
 import { lackingFormulas } from '../../../engine/edit/readers/missing-formulas.ts'
@@ -186,10 +186,10 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   return moved ? leftOut(sheet, { ...cells, r2: moved.r2 }) : null
 }
 
-/** Whether the cursor is on a blank cell of some rows: what is missing there may be typed next. */
+/** Whether the cursor is on a blank cell of some records: what is missing there may be typed next. */
 function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
   const { r, c } = sel.active
-  return sheet.uid === uid && r >= rows.r1 && r <= rows.r2 && sheet.getValue(r, c) === null
+  return sheet.uid === uid && holdsCell(rows, r, c) && sheet.getValue(r, c) === null
 }
 
 /** Whether another sheet shows than the one of which something is said, or those that are grouped with it. */
