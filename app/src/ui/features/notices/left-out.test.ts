@@ -1885,13 +1885,15 @@ test('who types the formulas of a record one after the other is not interrupted'
 
 test('who has typed several records, each cell with Tab, and stays right of the last one hears of them', t => {
   const heard = listen(t)
-  const app = appWithRows('Hive|Kg|||=SUM(B2:B3)', '1|12', '2|9')
-  for (const at of ['A4', 'B4', 'A5', 'B5']) {
-    type(app, at, '7')
-    const { r1, c1 } = rect(at)
-    app.selectCell(r1, c1 + 1)
+  for (const remarks of ['', 'Remarks']) {
+    const app = appWithRows(`Hive|Kg|${remarks}||=SUM(B2:B3)`, '1|12', '2|9')
+    for (const at of ['A4', 'B4', 'A5', 'B5']) {
+      type(app, at, '7')
+      const { r1, c1 } = rect(at)
+      app.selectCell(r1, c1 + 1)
+    }
+    assert.equal(heard().said, "The totals of this list don't include rows 4 to 5.", remarks)
   }
-  assert.equal(heard().said, "The totals of this list don't include rows 4 to 5.")
 })
 
 test('further entries of a record that lacks formulas bring no others into its notice', t => {

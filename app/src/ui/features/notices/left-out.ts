@@ -186,10 +186,14 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   return moved ? leftOut(sheet, { ...cells, r2: moved.r2 }) : null
 }
 
-/** Whether the cursor is on a blank cell of some records: what is missing there may be typed next. */
+/**
+ * Whether the cursor is on a blank cell of some records: what is missing there may be typed next, unless the record
+ * above has nothing there, either, as in a column of remarks.
+ */
 function isOnBlankOf({ sheet, sel }: App, { uid, rows }: Told): boolean {
   const { r, c } = sel.active
-  return sheet.uid === uid && holdsCell(rows, r, c) && sheet.getValue(r, c) === null
+  const isBlank = (row: number): boolean => sheet.getValue(row, c) === null
+  return sheet.uid === uid && holdsCell(rows, r, c) && isBlank(r) && (r === 0 || !isBlank(r - 1))
 }
 
 /** Whether another sheet shows than the one of which something is said, or those that are grouped with it. */
