@@ -115,6 +115,7 @@ const summary =
     summaryFormat(name, formatOfAll(pick(args).flatMap(arg => (arg && arg.t !== 'num' ? formatsOf(arg, place) : [])))),
   ]
 const ofFirst = (args: readonly Node[]) => args.slice(0, 1)
+const ofSecond = (args: readonly Node[]) => args.slice(1, 2)
 /** SUMIF adds up its third argument, without one its first. */
 const ofLast = ([range, , values]: readonly Node[]) => [values ?? range]
 
@@ -346,6 +347,8 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['AVERAGE AVERAGEA', summary('average')],
   ['AVERAGEIFS TRIMMEAN', summary('average', ofFirst)],
   ['AVERAGEIF', summary('average', ofLast)],
+  ['FORECAST FORECAST.LINEAR FORECAST.ETS', summary('average', ofSecond)],
+  ['TREND GROWTH', summary('average', ofFirst)],
   ['MEDIAN', summary('median')],
   ['QUARTILE QUARTILE.INC QUARTILE.EXC PERCENTILE PERCENTILE.INC PERCENTILE.EXC', summary('median', ofFirst)],
   ['STDEV STDEV.S STDEV.P STDEVP', summary('stdev')],

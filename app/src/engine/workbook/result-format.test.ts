@@ -85,6 +85,10 @@ test('results look like the cells that they come from', () => {
     ['=COUNT(D2:D4)', '3'],
     ['=AVERAGE(B2:B4)', '3/2/2027'],
     ['=SUM(E2:F4)', '1216.495'],
+    // Forecasts.
+    ['=FORECAST.LINEAR(4,E2:E4,{1;2;3})', '$396.17'],
+    ['=FORECAST(4,B2:B4,{1;2;3})', '3/4/2027'],
+    ['=TREND(E2:E4,{1;2;3},4)', '$396.17'],
     // Money, shares and units.
     ['=F2', '12.50%'],
     ['=E2*3', '$37.50'],
