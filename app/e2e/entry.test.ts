@@ -69,14 +69,14 @@ test('a formula that needs itself is reported', async () => {
   assert.equal(await page.locator('.toast', { hasText: 'Circular' }).innerText(), notice)
 })
 
-test('notices step off the cell that somebody types in', async () => {
+test('notices step off the cell that somebody types in, and off the dialog that is opened then', async () => {
   const isCovered = () =>
     page.evaluate(() => {
       const { r, c } = app.sel.active
-      const cell = app.grid.placeOnPage(r, c)
+      const place = document.querySelector('.dialog')?.getBoundingClientRect() ?? app.grid.placeOnPage(r, c)
       return [...document.querySelectorAll('.toast')].some(toast => {
         const { left, right, top, bottom } = toast.getBoundingClientRect()
-        return cell.left < right && cell.right > left && cell.top < bottom && cell.bottom > top
+        return place.left < right && place.right > left && place.top < bottom && place.bottom > top
       })
     })
   const last = await page.evaluate(() => {
@@ -87,6 +87,10 @@ test('notices step off the cell that somebody types in', async () => {
   await enter('=10<A1<20', '5')
   assert.equal(await page.locator('.toast', { hasText: 'compares TRUE' }).count(), 1)
   assert.equal(await isCovered(), false)
+  await press('Control+1')
+  assert.equal(await page.locator('.dialog').count(), 1)
+  assert.equal(await isCovered(), false)
+  await press('Escape')
 })
 
 test('a notice waits for who left right after the entry it is about, and passes once work goes on', async () => {
