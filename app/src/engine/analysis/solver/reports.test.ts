@@ -123,7 +123,10 @@ test('sensitivity and limits of a curved model come from the sheet', () => {
   assert.equal(plain.problem.sheet.getCell(0, 1), undefined)
 })
 
-test('the population report sums up the last points', () => {
+test('the population report sums up the last points', t => {
+  // A busy computer would have time for few generations.
+  let now = 0
+  t.mock.method(Date, 'now', () => now++)
   const run = runOf(
     { B2: '=ABS(B1-4)', B3: '=B1*2' },
     {
