@@ -158,6 +158,16 @@ test('the corner of its data gives a chart more cells and fills none; a selected
   await page.keyboard.type('Sales in 2026')
   await page.keyboard.press('Enter')
   assert.equal((await chartsOf(page))[0]!.title, 'Sales in 2026')
+
+  // A title that was just added is selected, too.
+  for (const _ of ['off', 'on']) {
+    await page.getByRole('button', { name: 'Add Chart Element' }).click()
+    await page.getByRole('menuitemcheckbox', { name: 'Chart Title' }).click()
+  }
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('By region')
+  await page.keyboard.press('Enter')
+  assert.equal((await chartsOf(page))[0]!.title, 'By region')
   assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Month')
 })
 

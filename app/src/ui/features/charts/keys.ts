@@ -3,6 +3,7 @@ import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, finder, pressOf, run } from '../../sheet/keys/press.ts'
 import { call } from '../../window/calls.ts'
+import { titlePartOf } from './title-typing.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8
@@ -31,6 +32,11 @@ export function chartKey(app: App, { id, w, h }: Chart, event: KeyboardEvent): b
     return true
   }
   const { key, ctrl } = press
+  // Who selects all of a title is about to type another one.
+  if (ctrl && key === 'a' && titlePartOf(app.chartPart)) {
+    app.typeChartTitle()
+    return true
+  }
   const arrow = ARROWS.get(key)
   if (arrow) {
     const step = ctrl ? SMALL_STEP : STEP

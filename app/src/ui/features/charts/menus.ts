@@ -173,9 +173,13 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
     {
       label: 'Chart Title',
       checked: hasTitle,
-      run: change('Chart Title', found => {
-        found.title = hasTitle ? null : hasOwn ? 'auto' : CHART_TITLE
-      }),
+      run: () => {
+        app.chartAct('Chart Title', found => {
+          found.title = hasTitle ? null : hasOwn ? 'auto' : CHART_TITLE
+        })
+        // What is typed next is meant for a new one.
+        app.chartPart = hasTitle ? null : { kind: 'title' }
+      },
     },
   ]
   const axes = axisEntries(app, chart)
