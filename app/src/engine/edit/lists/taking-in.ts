@@ -47,6 +47,8 @@ export function takeInRecords(found: LeftOut): void {
       return
     }
     continueRules(sheet, records)
+    const list = listAt(sheet, records.r1, records.c1)
+    if (list) showNewRows(sheet, firstRecord(list), records)
     continueList(found)
     goOnOverBlank(sheet, records)
     return

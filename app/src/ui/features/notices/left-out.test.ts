@@ -1533,6 +1533,21 @@ test('a chart with a line for each year shows the next one as well, in a table b
   }
 })
 
+test('a chart with a series for each category shows one between the others once that has their formulas', t => {
+  const heard = listen(t)
+  const rows = ['Food', 'Home', 'Car', 'Fun'].map((name, i) => `${name}|1|${i}|=SUM(B${i + 2}:C${i + 2})`)
+  const app = appWithRows('Category|Jan|Feb|Year', ...rows)
+  app.setSelection(rect('A1:C5'))
+  app.insertChart('column', 'stacked')
+  app.switchRowCol()
+  const shown = () => app.sheet.charts[0]!.series.map(({ val }) => (val as Rect).r1)
+  assert.deepEqual(shown(), [1, 2, 3, 4])
+  insertRecord(app, 4, 'Dog|5|6')
+  app.selectCell(20, 0)
+  heard().act()
+  assert.deepEqual([app.sheet.getValue(3, 3), shown().sort()], [11, [1, 2, 3, 4, 5]])
+})
+
 test('who types the figures of a month hears nothing of the rows that a chart never showed', t => {
   const heard = listen(t)
   const cases: [shown: string, sum: string, all: string[]][] = [
