@@ -113,6 +113,11 @@ test('a total that counts hidden rows, too, is told once', t => {
     ['||=SUM(C2:C5)\n||=SUBTOTAL(9,C2:C5)', []],
     // The sum of several lists needs the whole of each.
     [`||=SUM(C2:C5)${'\n'.repeat(9)}||=C6+C12`, []],
+    // That of one team needs only its records.
+    [
+      `||=SUM(C2:C5)${'\n'.repeat(9)}|||=SUMIFS(C:C,B:B,"Red")`,
+      ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).'],
+    ],
   ]
   for (const [total, expected] of cases) {
     const app = appWithRows(...LIST, ...total.split('\n'))

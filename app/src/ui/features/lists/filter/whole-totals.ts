@@ -32,7 +32,11 @@ function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: numb
   for (let own = c1; own <= c2; own++) if (reads(own)) return true
   const around = { r1: r2 + 1, c1: c, r2: r2 + BELOW, c2: c }
   if (subtotalCellsIn(sheet, around).some(other => other.r !== r)) return true
-  return readersOf(sheet, r, c).some(cell => cell.sheet !== sheet || cell.r < r1 || cell.r > r2 + FOOTER)
+  return readersOf(sheet, r, c).some(cell => {
+    if (cell.sheet === sheet && cell.r >= r1 && cell.r <= r2 + FOOTER) return false
+    // Who reads the whole column, as SUMIFS does, wants its records.
+    return rectsRead(cell).some(rect => rect.sheet === sheet && holdsCell(rect, r, c) && !holdsCell(rect, r2, c))
+  })
 }
 
 /** What SUBTOTAL calls the function of a total that counts hidden rows, and what this adds up; 0 for other formulas. */
