@@ -52,6 +52,26 @@ const cases: DialogCases = {
 }
 test('a dialog changes what its fields say, as one step to undo', async () => tryAll(await openPage(), cases))
 
+test('Move or Copy copies all selected sheets together: they read each other', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.wb.addSheet('Parts')
+    app.wb.setInput(app.sheet, 0, 0, '=Parts!B2')
+    app.setGroup(app.wb.sheets.map(({ uid }) => uid))
+    void app.dialogs.moveCopySheet(app.sheet)
+  })
+  await page.getByLabel('Before sheet:').selectOption('(move to end)')
+  await page.getByLabel('Create a copy').check()
+  await press(page, 'OK')
+  assert.deepEqual(await page.evaluate(() => app.wb.sheets.map(({ name }) => name)), [
+    'Sheet1',
+    'Parts',
+    'Sheet1 (2)',
+    'Parts (2)',
+  ])
+  assert.equal(await page.evaluate(() => app.wb.sheets[2]!.getCell(0, 0)?.input), "='Parts (2)'!B2")
+})
+
 test('a link to a place is kept as formulas write it, and follows its cells', async () => {
   const page = await openPage()
   await page.evaluate(() => app.wb.addSheet("Bob's sales"))

@@ -102,28 +102,30 @@ const operations = {
     )
     if (next) this.activateSheet(next)
   },
-  /** Moves a sheet to a position in the list of all sheets, or puts a copy there, and goes to it. */
-  moveSheet(this: App, sheet: Sheet, index: number, copy = false): void {
+  /** Moves a sheet to a position in the list of all sheets and goes to it. */
+  moveSheet(this: App, sheet: Sheet, index: number): void {
     const { uid } = sheet
     const placed = this.act(
-      copy ? 'Copy Sheet' : 'Move Sheet',
+      'Move Sheet',
       SHEETS,
       () => {
         const current = this.wb.sheetByUid(uid)
         if (!current) return false
-        if (!copy) this.wb.moveSheet(current, index)
-        else if (completeCopy(this, current, this.wb.copySheet(current, index))) codeChanged(this.wb.vba!)
-        return this.wb.sheets[Math.min(index, this.wb.sheets.length - 1)]!
+        this.wb.moveSheet(current, index)
+        return current
       },
-      () => this.moveSheet(this.sheet, index, copy),
+      () => this.moveSheet(this.sheet, index),
     )
     if (placed) this.activateSheet(placed)
   },
-  /** Puts a copy of a sheet right after it, or copies of all that are grouped with it after the last of them. */
-  duplicateSheet(this: App, sheet: Sheet): void {
+  /**
+   * Puts a copy of a sheet, or copies of all that are grouped with it, at a position in the list of all sheets; without
+   * one right after them.
+   */
+  duplicateSheet(this: App, sheet: Sheet, index?: number): void {
     const { wb } = this
     const sheets = meant(this, sheet)
-    const at = wb.sheets.indexOf(sheets.at(-1)!) + 1
+    const at = index ?? wb.sheets.indexOf(sheets.at(-1)!) + 1
     const copied = this.act(
       'Copy Sheet',
       SHEETS,
@@ -133,7 +135,7 @@ const operations = {
         if (haveCode.some(Boolean)) codeChanged(wb.vba!)
         return copies[0]!
       },
-      () => this.duplicateSheet(this.sheet),
+      () => this.duplicateSheet(this.sheet, index),
     )
     if (copied) this.activateSheet(copied)
   },
@@ -198,10 +200,12 @@ const sheetDialogs = {
     const places = [...sheets.map(({ name }, i) => [i, name] as const), [sheets.length, '(move to end)'] as const]
     const list = listBox(places, 0, rowsFor(places.length))
     const [copy, isCopy] = chk('Create a copy')
-    const body = stack(`Move selected sheet "${sheet.name}"`, labelOf(list, 'Before sheet:'), list, copy)
+    const { length } = meant(app, sheet)
+    const what = `Move selected sheet "${sheet.name}"${length > 1 ? `, or copy all ${length} that are selected` : ''}`
+    const body = stack(what, labelOf(list, 'Before sheet:'), list, copy)
     if (!(await this.form('Move or Copy', body, { width: 320 }))) return
     const at = Number(list.value)
-    if (isCopy.checked) app.moveSheet(sheet, at, true)
+    if (isCopy.checked) app.duplicateSheet(sheet, at)
     // The sheet leaves its place first.
     else app.moveSheet(sheet, at > sheets.indexOf(sheet) ? at - 1 : at)
   },

@@ -163,8 +163,10 @@ function listenToDrags(app: App, strip: HTMLElement, bar: HTMLElement): void {
     event.preventDefault()
     unmark()
     if (!target || !dragged) return
-    if (atEnd && event.ctrlKey) app.moveSheet(dragged, sheets.length, true)
-    else if (target !== dragged) app.moveSheet(dragged, sheets.indexOf(target), event.ctrlKey)
+    const index = atEnd && event.ctrlKey ? sheets.length : sheets.indexOf(target)
+    if (sheets[index] === dragged) return
+    if (event.ctrlKey) app.duplicateSheet(dragged, index)
+    else app.moveSheet(dragged, index)
   })
 }
 
