@@ -3,6 +3,7 @@
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { coverWindow } from '../../widgets/busy.ts'
 import { keptKeysPressed } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
@@ -29,6 +30,9 @@ const REST = 20
 
 /** Milliseconds that closing waits at most for keys which were pressed while a part of the program loads. */
 const KEYS_COME = 5000
+
+/** Milliseconds after which closing says that it waits for a file. */
+const FILE_LASTS = 300
 
 /** A time that no file has. */
 const NEVER = -1
@@ -113,6 +117,16 @@ function isOver(ms: number, since: number): boolean {
 const mayLeaveDialog = async (app: App): Promise<boolean> =>
   !app.isDialogWritten() || (await app.dialogs.choice(DIALOG_WRITTEN, ['Go Back', 'Close Anyway'])) === 'Close Anyway'
 
+/** Waits for a file that is still being written, such as a PDF: it would be lost with the window. */
+async function lastFileWritten(app: App): Promise<void> {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const look = { button: 'Close Anyway', isEndless: true }
+  const cover = coverWindow(app, 'A file is still being written…', resolve, FILE_LASTS, look)
+  void app.writing.then(() => resolve())
+  await promise
+  cover.close()
+}
+
 /** Stores the recovery copy of the window; a `plain` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name, filePath, fileTime, wb } = app
@@ -176,6 +190,7 @@ const operations = {
         if (!(await saving)) return
         if (answer === 'Use That Format' && this.lastWritten?.edits === this.edits) break
       }
+      await lastFileWritten(this)
       await this.api.recoverDelete(this.recoverId).catch(() => {})
       await this.settingsSaved()
       this.api.closeOk()

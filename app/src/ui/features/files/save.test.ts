@@ -430,6 +430,27 @@ test('the pages of one sheet are not taken for those of its whole group', async 
   assert.deepEqual(notices, [said])
 })
 
+test('a window closes only once the PDF is written that was asked for before', async () => {
+  const fake = await savedBook()
+  const { app, picks } = fake
+  const { promise, resolve } = Promise.withResolvers<boolean>()
+  const asked = Promise.withResolvers<void>()
+  const exportPdf = (): Promise<boolean> => {
+    asked.resolve()
+    return promise
+  }
+  Object.assign(app, { printer: { exportPdf } })
+  picks.push('/d/Bill.pdf')
+  const exporting = app.exportAs('.pdf')
+  await asked.promise
+  const closing = app.requestClose()
+  await new Promise(done => setImmediate(done))
+  assert.equal(fake.closed, 0)
+  resolve(true)
+  await Promise.all([exporting, closing])
+  assert.equal(fake.closed, 1)
+})
+
 test('what cannot be saved is said, and the document stays unsaved', async () => {
   assert.deepEqual(
     saveFilters().map(({ name }) => name),
