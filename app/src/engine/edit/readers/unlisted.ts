@@ -108,8 +108,8 @@ export function noteNewRecords(sheet: Sheet, area: Rect): () => Sheet[] {
   }
 }
 
-/** Whether all of some sheets list a record by now. */
-export function areListing(others: readonly Sheet[], sheet: Sheet, r: number): boolean {
+/** Those of some sheets that still don't list a record. */
+export function stillWithout(others: readonly Sheet[], sheet: Sheet, r: number): Sheet[] {
   const readers = readersOfRow(sheet, r, { c1: 0, c2: MAX_COLS - 1 })
-  return others.every(other => readers.has(other))
+  return others.filter(other => !readers.has(other))
 }

@@ -2465,28 +2465,33 @@ test('a sheet that reads the values of a form lacks no record of it', t => {
   }
 })
 
-test('what is said of a record that other sheets lack goes once they have it', t => {
+test('what is said of a record that other sheets lack names those that still do', t => {
   const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
-  app.wb.addSheet('Plan')
-  const [products, plan] = app.wb.sheets as [Sheet, Sheet]
-  app.activateSheet(plan)
-  typeRows(app, 'A1', ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4'])
+  for (const name of ['Plan', 'Shop']) app.wb.addSheet(name)
+  const [products, plan, shop] = app.wb.sheets as [Sheet, Sheet, Sheet]
+  for (const sheet of [plan, shop]) {
+    app.activateSheet(sheet)
+    typeRows(app, 'A1', ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4'])
+  }
   app.activateSheet(products)
   type(app, 'A5', 'Cake')
   type(app, 'B5', '4')
-  const isSaid = (): boolean => {
+  const missingOn = (): string | undefined => {
     t.mock.timers.tick(500)
-    return said().some(text => text.includes('missing on "Plan"'))
+    return said().flatMap(text => /missing on (.*)\. Add/.exec(text)?.[1] ?? [])[0]
   }
-  assert.equal(isSaid(), true)
+  assert.equal(missingOn(), '"Plan" and "Shop"')
   app.activateSheet(plan)
   type(app, 'C1', 'New')
-  assert.equal(isSaid(), true)
+  assert.equal(missingOn(), '"Plan" and "Shop"')
   app.fillDrag(rect('A3'), rect('A3:A4'), false)
-  assert.deepEqual([inputsOf(app, 'A4:A4'), isSaid()], [['=Sheet1!A5'], false])
+  assert.deepEqual([inputsOf(app, 'A4:A4'), missingOn()], [['=Sheet1!A5'], '"Shop"'])
+  app.activateSheet(shop)
+  app.fillDrag(rect('A3'), rect('A3:A4'), false)
+  assert.equal(missingOn(), undefined)
 })
 
 test('an entry that was moved below its list and is taken in there counts once', async t => {

@@ -1,6 +1,6 @@
 // Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
 import { MAX_COLS } from '../../../engine/core/index.ts'
-import { areListing, newPart, noteNewRecords, sheetsWithout } from '../../../engine/edit/readers/unlisted.ts'
+import { newPart, noteNewRecords, sheetsWithout, stillWithout } from '../../../engine/edit/readers/unlisted.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -27,16 +27,17 @@ function tell(wb: Workbook, sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>, o
     last.r = r2
     return
   }
-  const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
-  const text =
-    r1 === r2
-      ? `The new record is missing on ${names}. Add a row for it there.`
-      : `The new records are missing on ${names}. Add rows for them there.`
   const told = { uid, r: r2 }
   toldLast.set(wb, told)
-  // Who has added it there, or cleared it here, need not read it again.
-  const isMissing = (): boolean => !isBlankRow(sheet, told.r) && !areListing(others, sheet, told.r)
-  tellWrong(() => (isMissing() ? text : null), 12_000)
+  tellWrong(() => {
+    // Who has added it there, or cleared it here, need not read it again.
+    const lacking = isBlankRow(sheet, told.r) ? [] : stillWithout(others, sheet, told.r)
+    if (lacking.length === 0) return null
+    const names = new Intl.ListFormat('en').format(lacking.map(({ name }) => `"${name}"`))
+    return r1 === r2
+      ? `The new record is missing on ${names}. Add a row for it there.`
+      : `The new records are missing on ${names}. Add rows for them there.`
+  }, 12_000)
 }
 
 /**
