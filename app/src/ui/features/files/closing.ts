@@ -3,7 +3,6 @@
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
-import { coverWindow } from '../../widgets/busy.ts'
 import { keptKeysPressed } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
@@ -15,7 +14,7 @@ import { notesOf, type OpenEdit } from './load-notes.ts'
 import { keepLinks } from './moved-links.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
-import { askBeforeClosing, ownFormat } from './save.ts'
+import { askBeforeClosing, lastFileWritten, ownFormat } from './save.ts'
 
 const MINUTE = 60_000
 /**
@@ -30,9 +29,6 @@ const REST = 20
 
 /** Milliseconds that closing waits at most for keys which were pressed while a part of the program loads. */
 const KEYS_COME = 5000
-
-/** Milliseconds after which closing says that it waits for a file. */
-const FILE_LASTS = 300
 
 /** A time that no file has. */
 const NEVER = -1
@@ -117,16 +113,6 @@ function isOver(ms: number, since: number): boolean {
 const mayLeaveDialog = async (app: App): Promise<boolean> =>
   !app.isDialogWritten() || (await app.dialogs.choice(DIALOG_WRITTEN, ['Go Back', 'Close Anyway'])) === 'Close Anyway'
 
-/** Waits for a file that is still being written, such as a PDF: it would be lost with the window. */
-async function lastFileWritten(app: App): Promise<void> {
-  const { promise, resolve } = Promise.withResolvers<void>()
-  const look = { button: 'Close Anyway', isEndless: true }
-  const cover = coverWindow(app, 'A file is still being written…', resolve, FILE_LASTS, look)
-  void app.writing.then(() => resolve())
-  await promise
-  cover.close()
-}
-
 /** Stores the recovery copy of the window; a `plain` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name, filePath, fileTime, wb } = app
@@ -190,7 +176,8 @@ const operations = {
         if (!(await saving)) return
         if (answer === 'Use That Format' && this.lastWritten?.edits === this.edits) break
       }
-      await lastFileWritten(this)
+      // A PDF that is still on its way would be lost with the window.
+      await lastFileWritten(this, 'Close Anyway')
       await this.api.recoverDelete(this.recoverId).catch(() => {})
       await this.settingsSaved()
       this.api.closeOk()

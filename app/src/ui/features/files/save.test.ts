@@ -6,6 +6,7 @@ import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
+import { covering } from '../../widgets/busy.ts'
 import { saveFilters } from './formats.ts'
 
 mock.timers.enable({ apis: ['setTimeout'] })
@@ -449,6 +450,34 @@ test('a window closes only once the PDF is written that was asked for before', a
   resolve(true)
   await Promise.all([exporting, closing])
   assert.equal(fake.closed, 1)
+})
+
+test('the window is covered while a second PDF waits for its turn: what changes meanwhile would be in it', async t => {
+  const { app, picks } = await savedBook()
+  const first = Promise.withResolvers<boolean>()
+  const begun = Promise.withResolvers<void>()
+  const written: string[] = []
+  const exportPdf = (path: string): Promise<boolean> => {
+    written.push(path)
+    begun.resolve()
+    return path === '/d/5.pdf' ? first.promise : Promise.resolve(true)
+  }
+  Object.assign(app, { printer: { exportPdf } })
+  const { show } = covering
+  const isCovered = Promise.withResolvers<void>()
+  const closes: string[][] = []
+  picks.push('/d/5.pdf', '/d/18.pdf')
+  const exporting = [app.exportAs('.pdf')]
+  await begun.promise
+  t.mock.method(covering, 'show', (...asked: Parameters<typeof show>) => {
+    isCovered.resolve()
+    return { ...show(...asked), close: () => void closes.push([...written]) }
+  })
+  exporting.push(app.exportAs('.pdf'))
+  await isCovered.promise
+  first.resolve(true)
+  assert.deepEqual(await Promise.all(exporting), [true, true])
+  assert.deepEqual([closes, written], [[['/d/5.pdf']], ['/d/5.pdf', '/d/18.pdf']])
 })
 
 test('what cannot be saved is said, and the document stays unsaved', async () => {

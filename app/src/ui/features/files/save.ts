@@ -6,6 +6,7 @@ import { hidesSome } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { coverWindow } from '../../widgets/busy.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { say } from '../../widgets/spoken.ts'
@@ -286,10 +287,26 @@ const PAGES = /\.(pdf|html?)$/i
 /** Milliseconds: long enough to read which sheets are missing. */
 const GROUP_NOTICE = 7000
 
+/** Milliseconds after which somebody is told that a file is still being written. */
+const FILE_LASTS = 300
+
+/** Waits until all files are written; false when the user presses the button instead. */
+export async function lastFileWritten(app: App, button: string): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>()
+  const look = { button, isEndless: true }
+  const cover = coverWindow(app, 'A file is still being written…', () => resolve(false), FILE_LASTS, look)
+  void app.writing.then(() => resolve(true))
+  const isWritten = await promise
+  cover.close()
+  return isWritten
+}
+
 /** Writes a file beside the document's own. */
 async function writeCopy(app: App, path: string, part: FilePart): Promise<boolean> {
   const target = await app.beforeWriting(path)
-  if (target === null || !(await app.writeTo(target, { part, isCopy: true }))) return false
+  // Files are written one after the other. What changes while one waits for its turn would be in it.
+  if (target === null || !(await lastFileWritten(app, 'Cancel'))) return false
+  if (!(await app.writeTo(target, { part, isCopy: true }))) return false
   const isOneOfGroup = app.group !== null && PAGES.test(target)
   const only = `Only the active sheet ("${app.sheet.name}") was exported to ${fileNameOf(target)}, not the others of the group.`
   if (isOneOfGroup) toast(only, GROUP_NOTICE)
