@@ -4,10 +4,11 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase, numbersFrom } from '../../core/index.ts'
 import { rectAround } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { hasTypedNumber, isTotalRow, saysOnlyTotal, TOTALS } from '../lists/totals.ts'
+import { hasTypedNumber, isTotalRow, saysOnlyTotal, TOTALS, tellsOfMany } from '../lists/totals.ts'
 import { type Addends, Totals } from './adding-up.ts'
 import { Line } from './line.ts'
 import { isHeading } from './naming-numbers.ts'
@@ -267,6 +268,10 @@ export function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
   return (isOfTotals ? null : blank) ?? numbersLeft(sheet, r, c) ?? blank ?? blankLeft(sheet, r, c)
 }
 
+/** Whether some cells of a row make more than totals of others, as income is made of weights and prices. */
+const makesMore = (sheet: Sheet, cells: Rect): boolean =>
+  cellsIn(sheet, cells).some(({ r, c, f }) => f !== null && !tellsOfMany(f) && typeof sheet.getValue(r, c) === 'number')
+
 /** Totals of groups that may stand between the total of a record and that of the one before. */
 const MOST_BETWEEN = 20
 
@@ -284,8 +289,10 @@ export function recordAsAbove(sheet: Sheet, r: number, c: number): Addends | nul
     if (read.every(({ c1, c2 }) => c1 === c && c2 === c)) continue
     const { r1, c1, r2, c2 } = rectAround(read)
     const isOfRow = r1 === above.r && r2 === above.r && c1 < c2 && c2 < c
-    if (!isOfRow || !isRecord(sheet, r, c)) return null
-    return { areas: read.map(area => ({ r1: r, c1: area.c1, r2: r, c2: area.c2 })), bySubtotal: false }
+    if (!isOfRow) return null
+    const areas = read.map(area => ({ r1: r, c1: area.c1, r2: r, c2: area.c2 }))
+    const isOwn = areas.some(area => makesMore(sheet, area)) || isRecord(sheet, r, c)
+    return isOwn ? { areas, bySubtotal: false } : null
   }
   return null
 }

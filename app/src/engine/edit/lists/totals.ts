@@ -65,7 +65,7 @@ export function isSum(tree: Node): boolean {
 }
 
 /** Whether a formula sums up what it reads, or tells of it by one of its numbers, such as the highest. */
-const tellsOfMany = (tree: Node): boolean => isSum(tree) || (tree.t === 'fn' && TOTALS.has(tree.name))
+export const tellsOfMany = (tree: Node): boolean => isSum(tree) || (tree.t === 'fn' && TOTALS.has(tree.name))
 
 /** Whether a formula reads cells of its own column, and no others. */
 export const readsOnlyOwn = ({ c, f }: Cell): boolean =>
