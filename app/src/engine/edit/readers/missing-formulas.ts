@@ -80,7 +80,10 @@ function withoutFormulas(sheet: Sheet, written: Rect): Rect | null {
       isLikeOthers ||
       read.some(range => goesOn(sheet, rows.r1, rows.r1, range) || repeatsText(sheet, rows.r1, others, range))
     const isMissing = isGiven && isRecord && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
-    if (isMissing) return holdsRates(sheet, records) ? null : records
+    if (!isMissing) continue
+    // Who fills a column down writes on into older records, which calculate already.
+    while (records.r2 > records.r1 && sheet.getCell(records.r2, c)?.hasInput) records.r2--
+    return holdsRates(sheet, records) ? null : records
   }
   return null
 }

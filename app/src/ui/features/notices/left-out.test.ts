@@ -1640,6 +1640,14 @@ test('a record between others lacks their formulas until it is taken in; a runni
   assert.deepEqual(inputsOf(above, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
 })
 
+test('who fills a column down over a new record hears only of that one, not of those below it', t => {
+  const heard = listen(t)
+  const app = appWithRows('Dish|Price|Sold|Takings', ...[2, 3, 4, 5, 6].map(r => `a|${r}||=B${r}*C${r}`))
+  insertRecord(app, 5, 'b|7')
+  for (let r = 2; r <= 7; r++) type(app, `C${r}`, '8')
+  assert.equal(heard().said, missingIn(5))
+})
+
 test('who takes a record in that belongs further up learns that formulas find wrong entries now', t => {
   const heard = listen(t)
   const rows = ['Km|Fee||=VLOOKUP(400,$A$2:$B$4,2)', '0|1', '50|2', '150|3']
