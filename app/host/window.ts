@@ -86,12 +86,18 @@ export class WorkbookWindow implements HostWindow {
   private watch(): NodeJS.Timeout {
     let silent = 0
     let patience = PATIENCE
+    let isAsking = false
     return setInterval(async () => {
+      if (isAsking) return
       if (silent > 0) {
         silent++
         if (silent !== patience) return
         patience *= 2
-        if (await this.keeper.giveUp(this)) await this.close()
+        isAsking = true
+        const isGivenUp = await this.keeper.giveUp(this)
+        isAsking = false
+        // A page that answers again by now may have work to save.
+        if (isGivenUp) await (silent > 0 ? this.close() : this.askToClose())
         return
       }
       silent = 1
