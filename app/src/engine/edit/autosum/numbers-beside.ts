@@ -4,8 +4,7 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { foldCase, numbersFrom } from '../../core/index.ts'
 import { rectAround } from '../../core/rects.ts'
 import { someNode } from '../../parser/index.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
-import type { CellValue, Rect } from '../../types.ts'
+import type { CellValue, Node, Rect } from '../../types.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { hasTypedNumber, isTotalRow, saysOnlyTotal, TOTALS, tellsOfMany } from '../lists/totals.ts'
@@ -257,20 +256,24 @@ function isRecord(sheet: Sheet, r: number, c: number): boolean {
   return hasTypedNumber(sheet, r) || [r, r + 1].every(row => labelOf(sheet, row, c) !== '')
 }
 
+/** Whether some cells of a row make more than totals of others, as income is made of weights and prices. */
+function makeMore(sheet: Sheet, cells: Rect): boolean {
+  const values = sheet.iterValues(cells)
+  const isMore = (f: Node | null | undefined): boolean => !!f && !tellsOfMany(f)
+  return values.length > 0 && values.every(([r, c]) => isMore(sheet.getCell(r, c)?.f))
+}
+
 /** The numbers next to a cell that a total there is about, or cells that are yet to be filled; null without any. */
 export function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
   const above = numbersAbove(sheet, r, c)
   if (above) return above
   const blank = blankAbove(sheet, r, c)
-  if (hasTypedNumber(sheet, r)) return numbersLeft(sheet, r, c) ?? blankLeft(sheet, r, c) ?? blank
+  const left = numbersLeft(sheet, r, c)
+  if (hasTypedNumber(sheet, r) || (left && makeMore(sheet, left))) return left ?? blankLeft(sheet, r, c) ?? blank
   const heading = blank && sheet.getValue(lastFilled(sheet, r, c), c)
   const isOfTotals = saysOnlyTotal(heading) || /^\s*all\s*$/i.test(String(heading))
-  return (isOfTotals ? null : blank) ?? numbersLeft(sheet, r, c) ?? blank ?? blankLeft(sheet, r, c)
+  return (isOfTotals ? null : blank) ?? left ?? blank ?? blankLeft(sheet, r, c)
 }
-
-/** Whether some cells of a row make more than totals of others, as income is made of weights and prices. */
-const makesMore = (sheet: Sheet, cells: Rect): boolean =>
-  cellsIn(sheet, cells).some(({ r, c, f }) => f !== null && !tellsOfMany(f) && typeof sheet.getValue(r, c) === 'number')
 
 /** Totals of groups that may stand between the total of a record and that of the one before. */
 const MOST_BETWEEN = 20
@@ -291,7 +294,7 @@ export function recordAsAbove(sheet: Sheet, r: number, c: number): Addends | nul
     const isOfRow = r1 === above.r && r2 === above.r && c1 < c2 && c2 < c
     if (!isOfRow) return null
     const areas = read.map(area => ({ r1: r, c1: area.c1, r2: r, c2: area.c2 }))
-    const isOwn = areas.some(area => makesMore(sheet, area)) || isRecord(sheet, r, c)
+    const isOwn = areas.some(area => makeMore(sheet, area)) || isRecord(sheet, r, c)
     return isOwn ? { areas, bySubtotal: false } : null
   }
   return null

@@ -171,6 +171,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // So do rows that calculate with the totals.
     [[...ROOMS, 'Rate|2|3', 'Price|=B4*B5|=C4*C5'], 'D6', '=SUM(B6:C6)', 'B6:C6'],
     [[...ROOMS, 'Tax|=B4*7%|=C4*7%'], 'D5', '=SUM(B5:C5)', 'B5:C5'],
+    [['Day|Tin|Oil|All in', '1|7|9|', 'Rate|2|3|', 'Price|=B2*B3|=C2*C3'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
     [['A|1|2||=SUM(B1:C1)', 'B|4|5||=SUM(B2:C2)', 'Total|||=C2/C1|'], 'E3', '=SUM(E1:E2)', 'E1:E2'],
     // What the second room has cost isn't known yet; its total isn't that of the first one.
     [[...ROOMS, 'Bath', 'c|3|', 'd|4|', 'Sum|=SUM(B6:B7)|'], 'C8', '=SUM(C6:C7)', 'C6:C7'],
