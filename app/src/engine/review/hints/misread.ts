@@ -11,8 +11,10 @@ import type { TypingHint } from './typed.ts'
 
 /** A result such as 2-1, which is a day as well. */
 const RESULT = /^\d{1,2}-\d{1,2}$/
-/** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
-const isCode = (text: string): boolean => CODE.test(text.replace(/[eE]\d+$/, ''))
+/** A serial number such as 88E4 or 21E0045. Powers are mostly written as 8.8E5, 1E6 or 25e3. */
+const SERIAL = /^(?!10+E)\d{2,}E\d+$|^\d+[eE]0\d+$/
+/** A telephone number, a postcode, a part such as 0015E5: as a number it loses some of its signs. */
+const isCode = (text: string): boolean => SERIAL.test(text) || CODE.test(text.replace(/[eE]\d+$/, ''))
 
 /** A year, where days are not meant: 1834 is one of 1905. */
 const YEAR = /^[12]\d{3}$/
@@ -31,7 +33,7 @@ export function misreadAs(typed: string, value: number, format: string | undefin
   const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
   if (RESULT.test(typed)) return { kind: 'date', what: date, meant: typed }
   if (YEAR.test(typed) && showsDays(format)) return { kind: 'year', what: date, meant: value }
-  return isCode(typed) ? { kind: 'code', what: `a number, ${value}`, meant: typed } : null
+  return isCode(typed) ? { kind: 'code', what: `a number, ${String(value).toUpperCase()}`, meant: typed } : null
 }
 
 /** Says what 21 has become in a cell for percentages, where 21% was meant; null for all others. */

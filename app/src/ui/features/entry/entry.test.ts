@@ -585,6 +585,23 @@ test('who keeps a code keeps those typed below it since, and is asked of the nex
   assert.deepEqual(asked, ['"0341" was taken as a number, 341.'])
 })
 
+test('serial numbers with an E may be kept, and powers are numbers', t => {
+  const asked: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void asked.push(text))
+  for (const [typed, number] of [
+    ['21E0045', '2.1E+46'],
+    ['88E4', '880000'],
+    ['3e05', '300000'],
+    ['25e3', null],
+    ['1E6', null],
+    ['100E3', null],
+    ['8.8E5', null],
+  ] as const) {
+    type(headlessApp(), 0, 0, typed)
+    assert.deepEqual(asked.splice(0), number ? [`"${typed}" was taken as a number, ${number}.`] : [], typed)
+  }
+})
+
 test('years before 1900 are told what formulas for days make of them', () => {
   const app = appWithRows('1834|3/5/1905|1834.5|1934')
   const cases: [formula: string, hint: string | null][] = [
