@@ -139,11 +139,3 @@ export function memoryHost(settings: SettingsRecord = {}): Bridge {
 /** A window's application object without the window. */
 export const headlessApp = (api: Bridge = memoryHost(), start: StartArguments = {}): App =>
   new HeadlessApp(api, start, PARTS)
-
-/** Presses the space bar on the grid, with Ctrl or Shift. */
-export function pressSpace(app: App, modifiers: Partial<KeyboardEvent>): void {
-  const ignore = (): void => {}
-  const event: Partial<KeyboardEvent> = { key: ' ', code: 'Space', preventDefault: ignore, stopPropagation: ignore }
-  app.keysTaken = () => false
-  app.onGridKey({ ...event, getModifierState: () => false, ...modifiers } as KeyboardEvent)
-}

@@ -1,8 +1,6 @@
 // Shortcuts of the grid, while no cell is edited: moving about, editing, and commands on the selection.
 
 import { clamp } from '../../../engine/core/numbers.ts'
-import { rectBetween } from '../../../engine/core/rects.ts'
-import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { endHint } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
@@ -64,19 +62,6 @@ function endCopy(app: App): void {
   app.grid.invalidate()
 }
 
-/** What keys widen to whole rows or columns: the selected range, or the active cell among several ranges. */
-function rangeToWiden({ range, sel: { ranges, active } }: App): Rect {
-  return ranges.length === 1 ? range : rectBetween(active, active)
-}
-function selectWholeCols(app: App): void {
-  const { c1, c2 } = rangeToWiden(app)
-  app.selectCols(c1, false, false, c2)
-}
-function selectWholeRows(app: App): void {
-  const { r1, r2 } = rangeToWiden(app)
-  app.selectRows(r1, false, false, r2)
-}
-
 const beginEdit =
   (options: BeginOptions): KeyCommand =>
   app => {
@@ -128,8 +113,8 @@ const SHORTCUTS: Shortcuts = [
   ['Escape', app => void (app.grid.giveUpDrag() || endCopy(app))],
   ['ContextMenu', openMenu],
   ['Shift+F10', openMenu],
-  ['Ctrl+Space', selectWholeCols],
-  ['Shift+Space', selectWholeRows],
+  ['Ctrl+Space', app => app.selectCols(app.sel.active.c)],
+  ['Shift+Space', app => app.selectRows(app.sel.active.r)],
   ['Alt+=', 'autosum'],
 ]
 const plainShortcut = finder(SHORTCUTS)

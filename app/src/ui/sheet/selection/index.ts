@@ -170,9 +170,9 @@ const operations = {
   extendTo(this: App, r: number, c: number): void {
     this.selectCell(r, c, true)
   },
-  /** Selects a whole column, or all up to another one, extends the selection to it, or adds it. */
-  selectCols(this: App, c: number, extending = false, add = false, last = c): void {
-    const from = extending ? this.sel.anchor.c : last
+  /** Selects a whole column, extends the selection to it, or adds it. */
+  selectCols(this: App, c: number, extending = false, add = false): void {
+    const from = extending ? this.sel.anchor.c : c
     const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
     if (!maySelect(this.sheet, range)) return
     const top = this.grid.frozen.rows > 0 ? 0 : this.grid.view.top
@@ -186,9 +186,9 @@ const operations = {
   extendCols(this: App, c: number): void {
     this.selectCols(c, true)
   },
-  /** Selects a whole row, or all up to another one, extends the selection to it, or adds it. */
-  selectRows(this: App, r: number, extending = false, add = false, last = r): void {
-    const from = extending ? this.sel.anchor.r : last
+  /** Selects a whole row, extends the selection to it, or adds it. */
+  selectRows(this: App, r: number, extending = false, add = false): void {
+    const from = extending ? this.sel.anchor.r : r
     const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
     if (!maySelect(this.sheet, range)) return
     const left = this.grid.frozen.cols > 0 ? 0 : this.grid.view.left

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { addr, MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
-import { headlessApp, pressSpace } from '../../testing/headless.ts'
+import { headlessApp } from '../../testing/headless.ts'
 import { rect } from '../../testing/sheet-fixture.ts'
 import { call, perform } from '../../window/calls.ts'
 
@@ -125,18 +125,6 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ],
   ['also in jumps', { ...TITLE, data: ['Z5'] }, [click('Z5'), jump(-1, 0), jump(1, 0)], 'Z5 Z5'],
   ['a click chooses another one', TITLE, [click('Z3'), step(-1, 0), click('Z2'), step(1, 0)], 'A3 A3'],
-  [
-    'Shift+Space takes all rows of the range',
-    {},
-    [click('B3'), click('C5', true), app => pressSpace(app, { shiftKey: true })],
-    'A3:XFD5 A3',
-  ],
-  [
-    'Ctrl+Space all its columns',
-    {},
-    [click('B3'), click('C5', true), app => pressSpace(app, { ctrlKey: true })],
-    'B1:C1048576 B1',
-  ],
   ['Tab goes round in the range', {}, [click('A1'), click('C2', true), tab(), tab(), tab()], 'A1:C2 A2'],
   ['Shift+Tab goes round the other way', {}, [click('A1'), click('C2', true), tab(true)], 'A1:C2 C2'],
   ['Enter goes down column by column', {}, [click('A1'), click('C2', true), enter, enter], 'A1:C2 B1'],

@@ -3,7 +3,7 @@ import { before, test } from 'node:test'
 import { parseAddr } from '../../../../engine/core/index.ts'
 import { Workbook } from '../../../../engine/index.ts'
 import type { App } from '../../../app.ts'
-import { headlessApp, memoryHost, pressSpace } from '../../../testing/headless.ts'
+import { headlessApp, memoryHost } from '../../../testing/headless.ts'
 import { notices } from '../../../widgets/index.ts'
 import { WORKBOOK } from '../../../window/undo/index.ts'
 import { parseRange } from '../../tables/index.ts'
@@ -558,17 +558,6 @@ const NEXT_WEEK: readonly (readonly [
     ],
     ['Do While ActiveCell.EntireRow.Hidden: ActiveCell.Offset(1, 0).Select: Loop'],
     { A2: 'Tea', A3: 'Rice', A4: 'Oil', A5: null },
-  ],
-  [
-    'the rows of all records, with Shift and the space bar',
-    [
-      app => app.selectCell(1, 0),
-      app => app.jumpEdge(1, 0, true),
-      app => pressSpace(app, { shiftKey: true }),
-      app => app.deleteRows(),
-    ],
-    ['Selection.EntireRow.Select'],
-    { A1: 'Item', A2: null, C2: null },
   ],
   [
     'the last cell that shows',

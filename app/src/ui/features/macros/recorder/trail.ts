@@ -195,9 +195,9 @@ export class Trail {
     // The first cell of a row that the data decided.
     const isHome = name === 'selectCell' && this.isKey && args[2] !== true && to.active.c === 0
     if (isHome && !isFixed(from) && to.active.r === from.active.r) return ['Cells(ActiveCell.Row, 1).Select']
-    // The rows of such cells, with Shift and the space bar.
-    if (name === 'selectRows' && this.isKey && !isFixed(from)) {
-      const select = `${from.ranges.length > 1 ? 'ActiveCell' : 'Selection'}.EntireRow.Select`
+    // The row of such a cell, with Shift and the space bar.
+    if (name === 'selectRows' && this.isKey && !isFixed(from) && to.active.r === from.active.r) {
+      const select = 'ActiveCell.EntireRow.Select'
       return isCorner(to) ? [select] : [select, `Selection.Cells(1, ${to.active.c + 1}).Activate`]
     }
     if (name !== 'jumpEdge') return null
