@@ -1,6 +1,7 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into
 // several rows, and keep there what all records are measured by, such as the points of a test.
 import { numbersFrom } from '../../core/index.ts'
+import { showsDays } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { cellsMeant } from '../../workbook/formula-references.ts'
@@ -14,6 +15,7 @@ import { repeats } from './totals.ts'
 const MOST_ROWS = 12
 /** Rows of a title above the headers at most; more where these stand over numbers, as in letters with an address. */
 const MOST_TITLES = 4
+const WEEK = 7
 
 /** The rows on top of some cells that aren't records. */
 export interface Headings {
@@ -150,7 +152,18 @@ class Top {
     const { length } = this.filled(r)
     const areNamesNext = this.overNumbers(r + 1) > 1 && isTextHeader(this.sheet, this.from(r + 1))
     const areFew = length * 2 <= this.columns.length || areNamesNext
-    return areFew && length < this.filled(r + 1).length && this.isOfWords(r)
+    return length < this.filled(r + 1).length && ((areFew && this.isOfWords(r)) || this.isOverDays(r))
+  }
+  /** Whether all that a row says stands over days that follow each other, as weekdays do over the dates of a plan. */
+  private isOverDays(r: number): boolean {
+    const { sheet } = this
+    const over = this.filled(r)
+    const days = over.map(c => sheet.getValue(r + 1, c))
+    const steps = days.slice(1).map((day, i) => Number(day) - Number(days[i]))
+    const areFollowing = steps.length > 1 && steps.every(step => step > 0 && step <= WEEK)
+    const areDates = over.every(c => showsDays(sheet.getStyle(r + 1, c).numFmt))
+    // A record may hold a few numbers that follow each other.
+    return areFollowing && (areDates || over.length > WEEK) && verdict(sheet, this.from(r + 1)) === true
   }
   /** Several bold rows on top are headings together, unless records are bold, too. */
   private isBoldWithNext(r: number): boolean {

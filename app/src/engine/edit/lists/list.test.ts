@@ -126,6 +126,11 @@ test('headings above the records and totals below them are no records', () => {
     [['Note|Paid', '|1998', 'late|720', '|188'], 0, 3],
     [['|Q1||Q2|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['Who||Months||All', 'Name|Town|Jan|Feb|Sum', 'Ann|Rome|1|2|3', 'Bob|Oslo|3|4|7'], 1, 3],
+    // Weekdays over the days of a plan; the first record may have days, too.
+    [['Plan', '||Fri|Mon|Tue', 'Name|Off|1/1/2027|1/4/2027|1/5/2027', 'Ann|2||H|H', 'Bob|0|S||'], 2, 4],
+    [['||=TEXT(C2,"ddd")|Mon|Tue', 'Name|Off|1/1/2027|1/4/2027|1/5/2027', 'Ann|2||H|H', 'Bob|0|S||'], 1, 3],
+    [['||M|T|W|T|F|S|S|M', 'Name|Off|1|2|3|4|5|6|7|8', 'Ann|1|H|||||||', 'Bob|0||S||||||'], 1, 3],
+    [['|Plan|Start|End', 'Roof|1/1/2027|3/1/2027|5/1/2027', 'Wall|||'], 0, 2],
     [['Item|2026|2027|', 'Pen|none|5|new', 'Ink|3|4|old'], 0, 2],
     [['|2026||2027|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['Name|Home|', '|Town|Street', 'Ann|Rome|Via 1', 'Bob|Oslo|Gate 2'], 1, 3, ['A1:A2', 'B1:C1']],
