@@ -59,6 +59,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in row 6 don't include row 5.",
     ],
     [['w|5|6', 'x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B3:B4)'], 'B5', '3', null],
+    // Next year's price of something that isn't among the yearly fees.
+    [['|2026|||=SUM(B3:B4)', 'Water|2', 'Fee|15', 'Dues|38', 'Seed|4'], 'C2', '3', null],
+    [['|2026|||=SUM(B3:B4)', 'Water|2', 'Fee|15', 'Dues|38', 'Seed|4'], 'C5', '3', null],
     // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
     [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
     // Hours are headings where a text names the totals beside them.
