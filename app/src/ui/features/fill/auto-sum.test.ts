@@ -255,6 +255,15 @@ test('the row of totals below a list leaves its dates out', async () => {
   assert.deepEqual(inputsOf(app, 'A4:D4'), ['|=SUM(B2:B3)||=SUM(D2:D3)'])
 })
 
+test('columns grow for totals of selected cells that would not show', async () => {
+  const app = appWithRows('$900,000.50|1', '$800,000.25|2')
+  app.setSelection(rect('A3:B3'))
+  await app.autoSum()
+  assert.deepEqual([...app.sheet.colWidths], [[0, 97]])
+  app.doUndo()
+  assert.deepEqual([...app.sheet.colWidths], [])
+})
+
 test('under a filter AutoSum adds up what shows, and asks before it replaces what the cell holds', async () => {
   const app = appWithRows('Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'Note|text')
   app.sheet.filteredRows.add(1)

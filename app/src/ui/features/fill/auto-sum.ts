@@ -20,6 +20,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { isOneCell } from '../lists/data-area.ts'
 
@@ -166,6 +167,7 @@ const operations = {
         wb.setInput(own, r, c, formulaOf(own, name, of), { recalc: false })
         adoptFormat(own, r, c)
       }
+      for (const rect of rects) widenColumns(this, own, rect)
     }
     const again = (): void => void this.autoSum(name)
     const added = this.forGroup('AutoSum', (own = sheet) =>
