@@ -70,6 +70,14 @@ function nextNumber(line: Line, i: number): number {
   return next
 }
 
+/** Whether a number is among words that head the list, and the records below read it, as they do the value of a coin. */
+function isMeasure(line: Line, { r }: CellPos): boolean {
+  const { sheet, isColumn } = line
+  if (!isColumn || line.listAround(r).r1 !== r || line.headingsEnd(r) !== r) return false
+  const words = line.filledIn(r).filter(c => typeof sheet.getValue(r, c) === 'string')
+  return words.some(c => typeof sheet.getValue(r + 1, c) === 'number')
+}
+
 /**
  * Whether a number only says what those after it are: a date or a percentage above or before amounts, a
  * month, or one of several years.
@@ -87,6 +95,7 @@ export function isHeading(line: Line, i: number): boolean {
   while (line.numberAt(telling) === 0) telling++
   if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
   if (isColumn && isOfScale(sheet, here.r, here.c, line.listAround(here.r))) return true
+  if (isMeasure(line, here)) return true
   const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true
   return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !(next && isYearInSeries(line, next)))
