@@ -144,9 +144,14 @@ function beforeRefresh(app: App, pivots: readonly PivotOnSheet[]): () => void {
   return () => {
     for (const notice of toldLeftOut.get(app) ?? []) notice.remove()
     const ids = new Set(pivots.map(({ pv }) => pv.id))
-    const now = app.allPivots().filter(({ pv }) => ids.has(pv.id))
+    const leftOut = (): string[] =>
+      leftOutOf(
+        app.wb,
+        app.allPivots().filter(({ pv }) => ids.has(pv.id)),
+      )
     const strayed = remarks.flatMap(({ name, countStrayed }) => strayedText(name, countStrayed()) ?? [])
-    const told = [...leftOutOf(app.wb, now), ...strayed].map(text => toastOfChange(text, 8000, undefined, null))
+    const missing = leftOut().map(text => tellWhile(text, () => leftOut().includes(text)))
+    const told = [...missing, ...strayed.map(text => toastOfChange(text, 8000, undefined, null))]
     toldLeftOut.set(
       app,
       told.filter(notice => notice !== null),
@@ -195,8 +200,10 @@ const unseenIn = (app: App): Unseen => {
 }
 
 /** Says something of a changed pivot table for as long as it is so. */
-function tellWhile(text: string, isTrue: () => boolean): void {
-  keepTrue(toastOfChange(text, 8000, undefined, null), () => (isTrue() ? text : null))
+function tellWhile(text: string, isTrue: () => boolean): HTMLElement | null {
+  const notice = toastOfChange(text, 8000, undefined, null)
+  keepTrue(notice, () => (isTrue() ? text : null))
+  return notice
 }
 
 /**

@@ -632,7 +632,7 @@ test('amounts that are texts or errors, which a total leaves out, are told once,
   assert.deepEqual(told, [missing('#DIV/0!'), missing('#N/A')])
 })
 
-test('what is said of formulas that read a pivot table goes once they read the same as before', t => {
+test('what is said of formulas that read a pivot table, or of records it lacks, goes once that is mended', t => {
   const { said, show } = keptNotices()
   t.mock.method(notices, 'show', show)
   t.mock.timers.enable({ apis: ['setTimeout'] })
@@ -640,6 +640,7 @@ test('what is said of formulas that read a pivot table goes once they read the s
   const fields = { rows: ['Who'], vals: [{ f: 'Sum' }], layout: 'tabular' as const }
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!, null, { fields })!
   const { sheet, wb } = app
+  const data = wb.sheets.find(other => other !== sheet)!
   wb.setInput(sheet, 0, 5, '=VLOOKUP("Eva",A:B,2,FALSE)')
   wb.setInput(sheet, 0, 6, '=B4')
   const saidWith = (...rows: string[]): string => {
@@ -650,6 +651,12 @@ test('what is said of formulas that read a pivot table goes once they read the s
   assert.match(saidWith('Who', 'Year'), /another column/)
   assert.match(saidWith('Year'), /no longer shows what Sheet\d!G1 reads/)
   assert.equal(saidWith('Who'), '')
+  for (const [c, text] of ['Ida', '2026', '4'].entries()) wb.setInput(data, 3, c, text)
+  app.refreshPivot(pivot)
+  assert.match(said().join(), /1 row below the data isn't counted/)
+  app.updatePivot(pivot, 'Change Data Source', next => void (next.src = app.parsePivotSource(`${data.name}!A1:C4`)!))
+  t.mock.timers.tick(500)
+  assert.equal(said().join(), '')
 })
 
 test('a new item that counts beside the one that was chosen is told once', () => {
