@@ -7,6 +7,7 @@ import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { withoutRates } from '../sort/rates-beside.ts'
 
 /**
  * What lies left and right of some records, as far as each column holds something in their rows and isn't owned
@@ -28,11 +29,22 @@ export function sidesOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, isOwned: (area: 
 
 const isTyped = (cell: Cell): boolean => cell.hasInput && !cell.isFormula
 
-/** A list below its headings with all columns beside it; null when nothing was typed there next to its records. */
+/**
+ * A list below its headings with all columns beside it; null when nothing was typed there next to its records. Rates
+ * that their formulas read from there belong to none of them.
+ */
 export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
   const sides = sidesOf(sheet, { r1: r1 + 1, c1, r2, c2 }, () => true)
-  if (!sides.some(side => cellsIn(sheet, side).some(isTyped))) return null
-  return { r1, c1: Math.min(c1, ...sides.map(side => side.c1)), r2, c2: Math.max(c2, ...sides.map(side => side.c2)) }
+  const typed = sides.flatMap(side => cellsIn(sheet, side).filter(isTyped))
+  if (typed.length === 0) return null
+  const all = {
+    r1,
+    c1: Math.min(c1, ...sides.map(side => side.c1)),
+    r2,
+    c2: Math.max(c2, ...sides.map(side => side.c2)),
+  }
+  const own = { ...all, c2: Math.max(c2, withoutRates(sheet, { ...all, r1: r1 + 1 }).c2) }
+  return typed.some(({ c }) => c <= own.c2) ? own : null
 }
 
 /** What people typed right beside some records, also into other columns of their own table. */

@@ -324,6 +324,22 @@ test('entries that were typed beside a table or a filter are never left behind w
   }
 })
 
+test('rates beside a table that its formulas read stay without a question or a warning', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const fee = (r: number): string => `=IF(B${r}=30,$E$1,$E$2)*$E$3`
+  const rates = ['short|5', 'long|7', 'Child|0.5', '|']
+  const records = ['Name|Length|Fee', `Cy|30|${fee(2)}`, `Ann|45|${fee(3)}`, `Bob|45|${fee(4)}`]
+  const app = appWithRows(...records.map((record, i) => `${record}|${rates[i]}`))
+  app.doCreateTable(rect('A1:C4'), true, null)
+  app.dialogs.choice = async () => assert.fail('asked')
+  app.setSelection(rect('A2'))
+  app.sortQuick(1)
+  assert.deepEqual([inputsOf(app, 'A2:A4'), inputsOf(app, 'D1:E4')], [['Ann', 'Bob', 'Cy'], rates])
+  app.deleteTableRows()
+  assert.deepEqual([inputsOf(app, 'A2:A4'), inputsOf(app, 'D1:E4')], [['Bob', 'Cy', ''], rates])
+  assert.equal(told.mock.callCount(), 0)
+})
+
 test('sorting tells which references to other sheets did not stay with their records', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [rows: string[], told: RegExp | null][] = [
