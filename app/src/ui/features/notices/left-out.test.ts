@@ -1599,6 +1599,24 @@ test('who types several records hears that their formulas are missing, also wher
   assert.equal(sheet.getValue(5, 3), 4 * 38)
 })
 
+test('a PivotTable is offered all new records, also where formulas are missing in the last ones', t => {
+  const heard = listen(t)
+  const app = appWithRows('Person|Job|Hours|Cost', 'Tom|101|2|60', 'Ann|102|3|90', 'Tom|103|4|120')
+  const { wb, sheet } = app
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$D$4')!, { sheet: wb.addSheet(), r: 0, c: 0 })!
+  app.activateSheet(sheet)
+  const typeRecord = (r: number): void => {
+    for (const [c, text] of ['Ann', '102', '6'].entries()) type(app, addr(r - 1, c), text)
+  }
+  for (const r of [5, 6]) typeRecord(r)
+  for (const r of [5, 6]) type(app, `D${r}`, `=C${r}*30`)
+  for (const r of [7, 8, 9]) typeRecord(r)
+  const { said, act } = heard()
+  assert.equal(said, "The charts and PivotTables of this list don't include rows 5 to 9.")
+  act()
+  assert.equal(app.findPivot(pivot.id)?.pv.src.r2, 8)
+})
+
 test('a chart of calculated amounts takes in a new record with its formula', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Price|Sum', 'a|1|2|=B2*C2', 'b|2|3|=B3*C3', 'c|3|4|=B4*C4')

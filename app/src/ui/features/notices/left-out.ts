@@ -226,6 +226,19 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
   }, GOING_ON)
 }
 
+/**
+ * Records that charts and PivotTables leave out, with those right below them: of these it may only have been said that
+ * their formulas are missing.
+ */
+function withThoseBelow(found: LeftOut): LeftOut {
+  const { sheet, records, by } = found
+  const isBelow = ({ uid, rows }: Told): boolean =>
+    uid === sheet.uid && rows.r2 > records.r2 && overlaps(rows, { ...records, r2: records.r2 + 1 })
+  const below = by === 'others' ? toldOf(sheet.wb).find(isBelow) : undefined
+  const now = below ? leftOut(sheet, { ...records, r2: below.rows.r2 }) : null
+  return now?.by === by ? now : found
+}
+
 /** Shows which records a list leaves out, with a button that takes them in. */
 function show(app: App, found: LeftOut, cells: Rect): HTMLElement | null {
   const { sheet, records, by, end } = found
@@ -267,7 +280,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
   }
   const say = (): HTMLElement | null =>
     found
-      ? show(app, found, cells)
+      ? show(app, withThoseBelow(found), cells)
       : toastOfCells(sheet, `${text} Click a total and press F2 to change what it adds up.`, 8000)
   const isTrue = (now: Sheet, place: Rect): boolean => {
     if (!found) return unsummedIn(now, place) !== null
