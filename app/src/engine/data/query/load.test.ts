@@ -105,6 +105,29 @@ test('entries beside the data are counted whose records are elsewhere after a re
   for (const [strayed, ...rows] of cases) assert.equal(load(wb, own, result(cols, ...rows)).strayed, strayed)
 })
 
+test('records go by their names, whatever ticks they have', () => {
+  const wb = new Workbook()
+  const own = query('Meals')
+  const cols = ['Class', 'Name', 'Mon', 'Tue', 'Wed', 'Thu'].map((name): [string, ColumnType] => [name, 'text'])
+  const meals = (...rows: string[]): QueryTable => {
+    return result(cols, ...rows.map(row => ['2b', ...row.split(' ')].map(text => (text === '-' ? null : text))))
+  }
+  const before = ['Ida x x - -', 'Oskar - x x x', 'Pia x x x x']
+  const { sheet, table } = load(wb, own, meals(...before))
+  wb.resizeTable(sheet, table, { r1: 0, c1: 0, r2: 3, c2: 6 })
+  wb.setValue(sheet, 3, 6, 'no nuts')
+  const cases: [strayed: number, ...rows: string[]][] = [
+    [1, 'Ida x x - -', 'Jule x - - x', 'Oskar - x x x', 'Pia x x x x'],
+    [0, 'Jule - - x -', 'Oskar x - - -', 'Pia - - - -'],
+    [0, 'Ida x x - -', 'Oskar - x x x', 'Pia-Marie x x x x'],
+    [1, 'Ida x x - -', 'Oskar - x x x', 'Zoe - - - -'],
+  ]
+  for (const [strayed, ...rows] of cases) {
+    load(wb, own, meals(...before))
+    assert.equal(load(wb, own, meals(...rows)).strayed, strayed)
+  }
+})
+
 test('a refresh tells where formulas beside the name of a record show another one now', () => {
   const wb = new Workbook()
   const own = query('Year')

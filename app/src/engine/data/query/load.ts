@@ -301,6 +301,17 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): number {
   return lost
 }
 
+/** Whether each row of a column has a text that no other one has, as names and codes do. */
+function areNames(sheet: Sheet, c: number, r1: number, r2: number): boolean {
+  const met = new Set<CellValue>()
+  for (let r = r1; r <= r2; r++) {
+    const value = sheet.getValue(r, c)
+    if (typeof value !== 'string' || met.has(value)) return false
+    met.add(value)
+  }
+  return true
+}
+
 /** What people added to records that will stand elsewhere, or nowhere: entries, notes and formats keep their cells. */
 function countStrayed(
   plan: LoadPlan,
@@ -311,8 +322,22 @@ function countStrayed(
   const { cols, rows, from } = plan
   const [r1, r2] = [dataR1(table), dataR2(table)]
   const known = cols.flatMap((_, i) => (from[i]! < 0 ? [] : [[i, table.c1 + from[i]!] as const]))
+  const findNames = () => {
+    const naming = known.find(([, c]) => areNames(sheet, c, r1, r2))
+    return naming ? { naming, all: new Set(rows.map(row => row[naming[0]])) } : null
+  }
+  // Most tables have nothing beside them that asks for it.
+  let names: ReturnType<typeof findNames> | undefined
   const isOther = (r: number): boolean => {
     const row = rows[r - r1]
+    if (names === undefined) names = findNames()
+    if (names) {
+      // Ticks and the like are the same in many records, and may all change in one.
+      const [i, c] = names.naming
+      const name = sheet.getValue(r, c)
+      if (row?.[i] === name) return false
+      if (names.all.has(name)) return true
+    }
     const changed = known.filter(([i, c]) => String(sheet.getValue(r, c) ?? '') !== String(row?.[i] ?? ''))
     // A record may get other values, such as a new price.
     return 2 * changed.length > known.length
