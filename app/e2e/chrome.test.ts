@@ -43,6 +43,11 @@ before(async () => {
       W2: '2',
       X1: '=SUMIF(T1:T2,W1,U1:U2)',
       X2: '=SUMIF(T1:T2,W2,U1:U2)',
+      W4: '1',
+      X4: '2',
+      W5: '3',
+      X5: '4',
+      Y6: '=SUM(W4:X5)',
       V6: '1',
       V7: '-1',
       V8: '=SUM(V6:V7)',
@@ -91,6 +96,9 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['W1:X2', 'Average: 8.25|Count: 4|Sum: 33'],
     ['Y1:Z1', 'Average: 10.5|Count: 2|Sum: 21'],
     ['U1:X2', 'Average: 10.5|Count: 6|Sum: 63 (33 without totals)'],
+    // The total of a block stands beside and below it.
+    ['W4:Y6', 'Average: 4|Count: 5|Sum: 20 (10 without totals)'],
+    ['W6:Y7', 'Average: 10||Sum: 10'],
     // Totals of nothing change nothing.
     ['V6:V9', 'Average: 1|Count: 4|Sum: 4'],
     // No date is that late.

@@ -1,12 +1,13 @@
 // What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of
 // the chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { isErr } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
 import { tableAt } from '../../tables/index.ts'
 import type { Rect } from '../../types.ts'
 import { type Cell, testOfFormulas } from '../../workbook/cell.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { addedOfRow, isSum, totalsAcross, totalsAmong } from '../lists/totals.ts'
+import { addedOfRow, isSum, readHere, totalsAcross, totalsAmong } from '../lists/totals.ts'
 import { Line } from './line.ts'
 
 /** The cells that a total adds up. */
@@ -139,13 +140,16 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   return { areas, bySubtotal: isFiltered }
 }
 
-/** Whether a formula, as in one of its cells, adds up others of its row between two columns. */
-function addsUpRow(cell: Cell, { c1, c2 }: Rect): boolean {
+/**
+ * Whether a formula, as in one of its cells, adds up others in an area: of its row, or with SUM a block of cells, as
+ * the total of all totals does.
+ */
+function addsUpOthers(cell: Cell, area: Rect): boolean {
   const { c, f } = cell
   if (!f || !isSum(f)) return false
-  const own = addedOfRow(cell)
+  const own = f.t === 'fn' && f.name === 'SUM' ? readHere(cell) : addedOfRow(cell)
   const width = own.reduce((cells, rect) => cells + rect.c2 - rect.c1 + 1, 0)
-  return width > 1 && own.some(rect => rect.c1 <= c2 && rect.c2 >= c1 && (rect.c1 !== c || rect.c2 !== c))
+  return width > 1 && own.some(rect => overlaps(rect, area) && (rect.c1 !== c || rect.c2 !== c))
 }
 
 /**
@@ -155,7 +159,7 @@ export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number>
   const { r1, r2 } = area
   const rows = r1 < r2 ? new Totals(new Line(sheet, true, c), r1, r2, -1).at : new Set<number>()
   if (area.c1 === area.c2) return rows
-  const isTotal = testOfFormulas(cell => addsUpRow(cell, area))
+  const isTotal = testOfFormulas(cell => addsUpOthers(cell, area))
   sheet.cells.eachDown(c, r1, r2, cell => {
     if (isTotal(cell)) rows.add(cell.r)
   })
