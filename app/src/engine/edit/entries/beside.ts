@@ -1,7 +1,7 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7,
 // 1.10 comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one. Among telephone numbers, others keep their 0 or
-// plus sign.
+// plus sign. Months that a text file had as 05/2026 are texts, and 06/2026 below them is one, too.
 import { CODE } from '../../core/index.ts'
 import { formatCategory } from '../../format/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -12,6 +12,8 @@ import { SECONDS } from './times.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
+/** A month with its year, or the number of an invoice. */
+const MONTH = /^\d{1,2}[-/]\d{4}$/
 /** Codes, also such as 0015E5, and lists of them. */
 const NAMES = /^\d+(?:[eE]\d{1,3})?(?:\s*[;,|/+&]\s*\d+(?:[eE]\d{1,3})?)*$/
 const DIGITS = /^\d+(?:[eE]\d{1,3})?$/
@@ -161,6 +163,7 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   const sign = PAIR.exec(text)?.[1]
   // Two fields, rooms or classes that were joined have both codes.
   if (sign) return isPairBeside(sheet, r, c, sign) || namesAbove(sheet, r, c).length > 1
+  if (MONTH.test(text)) return isAmong(sheet, r, c, other => MONTH.test(other))
   if (CHEMICAL.test(text)) return isAmong(sheet, r, c, other => CHEMICAL.test(other))
   if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
   if (!DIGITS.test(text) && !CODE.test(text)) return false

@@ -387,6 +387,9 @@ test('among texts that look like it, an entry is one of them', () => {
     [['2.5', '1E4'], '1E5', 100_000],
     [[], '0015E5', 1_500_000],
     [['2027-11-12'], '2027-12-1', 'date'],
+    [["'04/2026", "'05/2026"], '06/2026', '06/2026'],
+    [['04/2026', '05/2026'], '06/2026', 'date'],
+    [['Month'], '06/2026', 'date'],
   ]
   for (const [before, typed, stored] of cases) {
     const app = headlessApp()
