@@ -2,7 +2,8 @@
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isYear } from '../../core/index.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
+import { someNode } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOfScale } from '../lists/header-row.ts'
@@ -70,12 +71,22 @@ function nextNumber(line: Line, i: number): number {
   return next
 }
 
-/** Whether a number is among words that head the list, and the records below read it, as they do the value of a coin. */
-function isMeasure(line: Line, { r }: CellPos): boolean {
+/**
+ * Whether a number is among words that head the list, and records are multiplied by it, as the numbers of coins are by
+ * their value. The first of some amounts may stand beside words, too, and others be compared to it.
+ */
+function isFactor(line: Line, { r, c }: CellPos): boolean {
   const { sheet, isColumn } = line
   if (!isColumn || line.listAround(r).r1 !== r || line.headingsEnd(r) !== r) return false
-  const words = line.filledIn(r).filter(c => typeof sheet.getValue(r, c) === 'string')
-  return words.some(c => typeof sheet.getValue(r + 1, c) === 'number')
+  const isHere = (node: Node): boolean =>
+    node.t === 'ref' && node.r1 === r && node.r2 === r && node.c1 <= c && c <= node.c2
+  const multiplies = (node: Node): boolean =>
+    (node.t === 'bin' && node.op === '*' && (isHere(node.a) || isHere(node.b))) ||
+    (node.t === 'fn' && node.name === 'SUMPRODUCT' && node.args.some(isHere))
+  return line.filledIn(r + 1).some(column => {
+    const tree = sheet.getCell(r + 1, column)?.f
+    return !!tree && someNode(tree, multiplies)
+  })
 }
 
 /**
@@ -95,7 +106,7 @@ export function isHeading(line: Line, i: number): boolean {
   while (line.numberAt(telling) === 0) telling++
   if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
   if (isColumn && isOfScale(sheet, here.r, here.c, line.listAround(here.r))) return true
-  if (isMeasure(line, here)) return true
+  if (isFactor(line, here)) return true
   const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true
   return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !(next && isYearInSeries(line, next)))

@@ -69,8 +69,15 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     // Cash is counted by coins and notes. The first of some amounts is one of them, also where others are compared to it.
     [['Till|50|20|Sum', 'a|3|4|=B2*B$1+C2*C$1', 'b|5|6|=B3*B$1+C3*C$1'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [
+      ['Till|50|20|Sum', 'a|3|4|=SUMPRODUCT(B2:C2,B$1:C$1)', 'b|5|6|=SUMPRODUCT(B3:C3,B$1:C$1)'],
+      'C4',
+      '=SUM(C2:C3)',
+      'C2:C3',
+    ],
     [['Month|Use|Part', 'Jan|50|', 'Feb|40|=B3/B$2', 'Mar|30|=B4/B$2'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Jan|50|', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
+    [['Jan|50|Part', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['Month|19%|7%', 'Jan|5|0', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Ann|60%', 'Bo|0', 'Cy|40%'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['a|1|2|3', 'b|70|50|80', 'c|60|40|90'], 'C4', '=SUM(C1:C3)', 'C1:C3'],
