@@ -23,21 +23,21 @@ function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, { r1: r, c1, 
   return { name, cat, val }
 }
 
-/** Whether a chart shows each row from one to another as a series; the first one may be its headings. */
-function showsAll(chart: Chart, first: number, end: number): boolean {
+/** Whether a chart shows each of some rows as a series; the first one may be its headings. */
+function showsAll(chart: Chart, first: number, rows: number): boolean {
   const [{ cat, val } = {}] = chart.series
-  const headings = isRect(cat) && cat.r1 === first ? 1 : 0
-  const count = end - first - headings
+  const count = rows - (isRect(cat) && cat.r1 === first ? 1 : 0)
   if (chart.series.length > 1) return runsByRows(chart) && chart.series.length >= count
   return count === 1 && isRect(val) && val.r1 === val.r2 && val.c1 < val.c2
 }
 
-/** Has charts that show all rows of a list as series, from the first one on, show new ones right below them, too. */
-export function showNewRows(sheet: Sheet, first: number, rows: Readonly<Rect>): void {
-  if (rows.r2 - first > MOST_SERIES) return
+/** Has charts that show all other rows of a list as series show the new ones among them, too. */
+export function showNewRows(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>, rows: Readonly<Rect>): void {
+  if (r2 - r1 > MOST_SERIES) return
+  const others = r2 - r1 - (rows.r2 - rows.r1)
   for (const home of sheet.wb.sheets) {
     for (const chart of home.charts) {
-      if (chart.pivot !== undefined || !showsAll(chart, first, rows.r1)) continue
+      if (chart.pivot !== undefined || !showsAll(chart, r1, others)) continue
       const series = [...chart.series]
       for (let r = rows.r1; r <= rows.r2; r++) {
         const added = seriesOfRow(home, { ...chart, series }, sheet, { ...rows, r1: r, r2: r })

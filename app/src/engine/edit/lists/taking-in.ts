@@ -42,13 +42,14 @@ export function takeInRecords(found: LeftOut): void {
     if (found.growth) {
       const { before, now } = found.growth
       growReaders(found.growth)
-      if (now.r2 > before.r2) showNewRows(sheet, before.r1, { ...records, r1: before.r2 + 1, r2: now.r2 })
+      if (now.r2 > before.r2)
+        showNewRows(sheet, { r1: before.r1, r2: now.r2 }, { ...records, r1: before.r2 + 1, r2: now.r2 })
       continueList(found)
       return
     }
     continueRules(sheet, records)
     const list = listAt(sheet, records.r1, records.c1)
-    if (list) showNewRows(sheet, firstRecord(list), records)
+    if (list) showNewRows(sheet, { r1: firstRecord(list), r2: list.r2 }, records)
     continueList(found)
     goOnOverBlank(sheet, records)
     return

@@ -167,7 +167,8 @@ export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | und
  */
 export function completeRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   fillRecords(sheet, table, r, count)
-  showNewRows(sheet, dataR1(table), { ...table, r1: r, r2: r + count - 1 })
+  const records = { ...table, r1: r, r2: r + count - 1 }
+  showNewRows(sheet, { r1: dataR1(table), r2: records.r2 }, records)
   stepAside(sheet, [{ ...table, r2: r - 1 }], [table])
 }
 

@@ -1538,17 +1538,24 @@ test('a chart with a line for each year shows the next one as well, in a table b
 
 test('a chart with a series for each category shows one between the others once that has their formulas', t => {
   const heard = listen(t)
-  const rows = ['Food', 'Home', 'Car', 'Fun'].map((name, i) => `${name}|1|${i}|=SUM(B${i + 2}:C${i + 2})`)
-  const app = appWithRows('Category|Jan|Feb|Year', ...rows)
-  app.setSelection(rect('A1:C5'))
-  app.insertChart('column', 'stacked')
-  app.switchRowCol()
-  const shown = () => app.sheet.charts[0]!.series.map(({ val }) => (val as Rect).r1)
-  assert.deepEqual(shown(), [1, 2, 3, 4])
-  insertRecord(app, 4, 'Dog|5|6')
-  app.selectCell(20, 0)
-  heard().act()
-  assert.deepEqual([app.sheet.getValue(3, 3), shown().sort()], [11, [1, 2, 3, 4, 5]])
+  const records = ['Food', 'Home', 'Car', 'Fun'].map((name, i) => `${name}|1|${i}|=SUM(B${i + 2}:C${i + 2})`)
+  const cases: [source: string, before: number[], after: number[]][] = [
+    ['A1:C5', [1, 2, 3, 4], [1, 2, 3, 4, 5]],
+    // Who chose some of them meant these.
+    ['A1:C3', [1, 2], [1, 2]],
+  ]
+  for (const [source, before, after] of cases) {
+    const app = appWithRows('Category|Jan|Feb|Year', ...records, 'Total|=SUM(B2:B5)|=SUM(C2:C5)|=SUM(D2:D5)')
+    app.setSelection(rect(source))
+    app.insertChart('column', 'stacked')
+    const shown = () => app.sheet.charts[0]!.series.map(({ val }) => (val as Rect).r1)
+    if (shown()[0] === shown()[1]) app.switchRowCol()
+    assert.deepEqual(shown(), before)
+    insertRecord(app, 4, 'Dog|5|6')
+    app.selectCell(20, 0)
+    heard().act()
+    assert.deepEqual([app.sheet.getValue(3, 3), shown().sort()], [11, after])
+  }
 })
 
 test('who types the figures of a month hears nothing of the rows that a chart never showed', t => {
