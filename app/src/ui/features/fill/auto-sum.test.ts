@@ -259,6 +259,20 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
   }
 })
 
+test('the sum in the corner of a block is that of the sums above it, and counts every number once', async () => {
+  const cases: [rows: string[], selected: string, corner: string, value: number][] = [
+    [['1|2', '3|4'], 'A1:C3', '=SUM(C1:C2)', 10],
+    [['1|2', '3|4', '=SUM(A1:A2)|=SUM(B1:B2)', '5|6'], 'A1:C5', '=SUM(C3:C4)', 21],
+    [['1|2', '3|4', '=SUBTOTAL(9,A1:A2)|=SUBTOTAL(9,B1:B2)', '5|6'], 'A1:C5', '=SUBTOTAL(9,A1:B4)', 21],
+  ]
+  for (const [rows, selected, corner, value] of cases) {
+    const app = appWithRows(...rows)
+    app.setSelection(rect(selected))
+    await app.autoSum()
+    assert.deepEqual([inputsOf(app, `C${selected.at(-1)}`), app.sheet.getValue(rows.length, 2)], [[corner], value])
+  }
+})
+
 test('the row of totals below a list leaves its dates out', async () => {
   const app = appWithRows('Day|Hours|Paid|Rate', '3/1/2027|7:30|3/31/2027|20', '3/2/2027|8:00|4/30/2027|20')
   app.setSelection(rect('A4:D4'))

@@ -46,10 +46,6 @@ function callOf(name: string, { areas, bySubtotal }: Addends): [before: string, 
   return ['SUM(', parts.join(), ')']
 }
 
-/** A formula with a function of some numbers, each of which counts once. */
-const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
-  `=${callOf(name, addendsIn(sheet, of, name === 'SUM')).join('')}`
-
 /** Opens an edit with a total, its references selected so that pointing at cells replaces them. */
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
@@ -73,6 +69,25 @@ interface Total {
   r: number
   c: number
   of: Rect
+}
+
+/**
+ * What the sum in the corner of a block adds up: those of the rows, above it, where all have one. When these take in
+ * another month, it has that, too.
+ */
+function sumsAbove(sheet: Sheet, { c }: Total, { areas, bySubtotal }: Addends): Rect[] | null {
+  const above = areas.filter(({ c1 }) => c1 === areas[0]!.c1).map(({ r1, r2 }) => ({ r1, c1: c, r2, c2: c }))
+  const haveAll = above.every(({ r1, r2 }) => numbersFrom(r1, r2).every(r => sheet.getCell(r, c)?.isFormula))
+  return haveAll && !bySubtotal ? above : null
+}
+
+/** The formula of a total, in which each number counts once. */
+function formulaOf(sheet: Sheet, name: string, total: Total): string {
+  const { r, c, of } = total
+  const addends = addendsIn(sheet, of, name === 'SUM')
+  const isCorner = of.r2 < r && of.c2 < c
+  const areas = (name === 'SUM' && isCorner && sumsAbove(sheet, total, addends)) || addends.areas
+  return `=${callOf(name, { ...addends, areas }).join('')}`
 }
 
 const isBlank = (sheet: Sheet, area: Rect): boolean => sheet.iterValues(area).length === 0
@@ -163,8 +178,9 @@ const operations = {
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
     const add = (own: Sheet): void => {
-      for (const { r, c, of } of totals) {
-        wb.setInput(own, r, c, formulaOf(own, name, of), { recalc: false })
+      for (const total of totals) {
+        const { r, c } = total
+        wb.setInput(own, r, c, formulaOf(own, name, total), { recalc: false })
         adoptFormat(own, r, c)
       }
       for (const rect of rects) widenColumns(this, own, rect)
