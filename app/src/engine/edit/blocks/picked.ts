@@ -1,7 +1,7 @@
 // Copying and moving only some rows and columns of a rectangle: those that show, or that were marked. They are
 // closed up on the way, as if nothing had stood between them.
 import { KEY, numbersFrom } from '../../core/index.ts'
-import { contains, overlaps, rectAround } from '../../core/rects.ts'
+import { contains, overlaps, rectAround, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsInRow } from '../../drawing/follow-cells.ts'
 import { placesOf } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
@@ -93,8 +93,8 @@ class Places {
   }
 }
 
-/** The formula of a cell when it reads only copied cells of its own row, and what is the same for all; else null. */
-function ownRowFormula({ sheet, rect }: Block, { r, c, f }: Contents): Node | null {
+/** The formula of a cell when it reads only some cells of its own row, and what is the same for all; else null. */
+function ownRowFormula(sheet: Sheet, { r, c, f }: Contents, read: Rect): Node | null {
   if (!f || sheet.spills.has(KEY(r, c))) return null
   const plain = withPlainRows(f, { sheet, r, c }, () => false)
   const own = tableAt(sheet, r, c)?.name
@@ -104,7 +104,7 @@ function ownRowFormula({ sheet, rect }: Block, { r, c, f }: Contents): Node | nu
     if (node.t === 'sref') return node.table === undefined || node.table === own || node.items.includes('#This Row')
     if (node.t !== 'ref') return false
     const isInRow = !node.ar1 && !node.ar2 && node.r1 === r && node.r2 === r
-    const isOwn = node.sheet === undefined && isInRow && contains(rect, inOrder(node))
+    const isOwn = node.sheet === undefined && isInRow && contains(read, inOrder(node))
     const isFixed = node.sheet !== undefined && node.ar1 && node.ar2
     return !isOwn && !isFixed
   })
@@ -165,11 +165,17 @@ export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
 }
 
 /**
- * A copied block with only some of its rows and columns. Formulas that read other rows than their own, or cells beside
- * the block, become values, except for totals of what shows: what they read doesn't come along, or stands elsewhere
- * then. Where records stay in their table, `isInTable`, they go on from one another as its others do.
+ * Which formulas stay some when only a part of a block is copied: those that read nothing but copied cells of their own
+ * row, those that read any of it, which people ask for when they paste formulas, or all.
  */
-export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTable = false): Block {
+export type KeptFormulas = 'complete' | 'ofRow' | 'all'
+
+/**
+ * A copied block with only some of its rows and columns. Other formulas than those that are kept become values, except
+ * for totals of what shows: what they read doesn't come along, or stands elsewhere then. Where records stay in their
+ * table, all are kept: they go on from one another as its others do.
+ */
+export function closeUp(block: Block, { rows, cols, areMarked }: Picked, kept: KeptFormulas = 'complete'): Block {
   const { sheet, rect } = block
   const { r1, c1 } = rect
   const [down, across] = [new Places(r1, rect.r2, rows), new Places(c1, rect.c2, cols)]
@@ -179,10 +185,11 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked, isInTab
     return span && columns ? [{ r1: span[0], c1: columns[0], r2: span[1], c2: columns[1] }] : []
   }
   const totalOf = totalsOfShown(block, down)
+  const read = kept === 'ofRow' ? WHOLE_SHEET : rect
   const cells = block.cells.flatMap((cell): Contents[] => {
     const [r, c] = [down.of(cell.r), across.of(cell.c)]
     if (r === null || c === null) return []
-    const formula = !keepsFormulas ? null : isInTable ? cell.f : ownRowFormula(block, cell)
+    const formula = !keepsFormulas ? null : kept === 'all' ? cell.f : ownRowFormula(sheet, cell, read)
     if (formula) return [{ ...cell, r, c, f: shiftAst(formula, r - cell.r, c - cell.c) }]
     const total = keepsFormulas ? totalOf(cell) : null
     if (total) return [{ ...cell, r, c, f: total }]

@@ -220,7 +220,9 @@ export function planRecords(sheet: Sheet, area: Rect, writing: Writing, { grow, 
  * other rows than their own become values then, unless they stay in their table.
  */
 export const copiedInto = (block: Block, picked: Picked | null, sheet: Sheet, area: Rect): Block =>
-  picked ? closeUp(block, picked, block.sheet === sheet && staysInTable(sheet, block.rect, area)) : block
+  picked
+    ? closeUp(block, picked, block.sheet === sheet && staysInTable(sheet, block.rect, area) ? 'all' : 'complete')
+    : block
 
 /** Cells that are moved: whole, or only some rows of them, counted from the first. */
 export interface Moving {

@@ -588,6 +588,15 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
   }
 })
 
+test('who pastes the formulas of what a filter shows gets them, also without the cells that they read', async () => {
+  const { app } = listWith('filtered', [2, 4])
+  app.setSelection(rect('C2:C6'))
+  await app.copy()
+  app.setSelection(rect('E9'))
+  await app.paste('formulas')
+  assert.equal(inputs(app, 'E9:E11'), '=D9*2/=D10*2/=D11*2')
+})
+
 test('a record that is cut to another sheet and back is in the balance again', async () => {
   const formulas = [2, 3, 4, 5, 6, 7].map(r => (r === 2 ? '=A2' : `=B${r - 1}+A${r}`))
   const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))

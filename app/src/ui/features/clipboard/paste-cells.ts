@@ -107,6 +107,9 @@ export function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
 /** Larger selections to the end of the sheet are filled as far as the used cells go. */
 const MOST_CELLS = 2_000_000
 
+/** Pastes that are asked for because of the formulas. */
+const ONLY_FORMULAS: ReadonlySet<PasteMode> = new Set(['formulas', 'formulasNumFmt'])
+
 /** Pastes that bring formulas. */
 const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt', 'transpose'])
 
@@ -166,12 +169,12 @@ export function pasteCopy(
 ): unknown {
   const { sheet } = app
   const read = readBlock(source, clip.range)
-  const block = clip.picked ? closeUp(read, clip.picked) : read
+  const block = clip.picked ? closeUp(read, clip.picked, ONLY_FORMULAS.has(mode) ? 'ofRow' : 'complete') : read
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
   const area = areaFor(app, rows, cols)
   if (!canPasteInto(app, sheet, area, mode)) return undefined
   const isInTable = clip.picked !== null && source === sheet && staysInTable(sheet, clip.range, area)
-  const copied = clip.picked && isInTable ? closeUp(read, clip.picked, true) : block
+  const copied = clip.picked && isInTable ? closeUp(read, clip.picked, 'all') : block
   // Protection keeps sizes as they are.
   const isPlain = Object.keys(options).length === 0 && !sheet.protection
   const comesWhole = mode === 'all' && isPlain
