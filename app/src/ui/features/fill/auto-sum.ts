@@ -108,7 +108,8 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const [first] = totals
   if (r1 === r2 || !first) return totals
   // A record without bills in this quarter may get some.
-  const without = numbersFrom(r1, r2).filter(r => !totals.some(total => total.r === r) && hasTypedNumber(sheet, r))
+  const known = new Set(totals.map(({ r }) => r))
+  const without = numbersFrom(r1, r2).filter(r => !known.has(r) && hasTypedNumber(sheet, r))
   return [...totals, ...without.map(r => ({ ...first, r, of: { ...first.of, r1: r, r2: r } }))]
 }
 
