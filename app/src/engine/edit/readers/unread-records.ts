@@ -174,14 +174,11 @@ function readersOfAll(readers: ListReaders, rows: Rect, columns: Pick<Rect, 'c1'
 }
 
 /**
- * Whether some rows had been left out before more was written into other columns: next year's prices make no new records
- * of those that a total of this year's leaves out.
+ * Whether what was written begins columns that no record has so far which is read: next year's prices make no new records
+ * of those that a total of some of this year's leaves out.
  */
-const stoodBefore = (sheet: Sheet, rows: Rect, ranges: readonly Reading[]): boolean =>
-  ranges.every(({ c1, c2 }) => {
-    const read = c2 < rows.c1 || c1 > rows.c2 ? cellsIn(sheet, { ...rows, c1, c2 }) : []
-    return read.length > 0 && read.every(cell => typeof cell.value === 'number' && !cell.isFormula)
-  })
+const beginsColumns = (sheet: Sheet, { c1, c2 }: Rect, ranges: readonly Reading[]): boolean =>
+  ranges.every(range => (range.c2 < c1 || range.c1 > c2) && !isFilled(sheet, { r1: range.r1, c1, r2: range.r2, c2 }))
 
 /**
  * The records beside a row of a list that its readers leave out, on one side of it. The first of them may come after
@@ -203,7 +200,7 @@ function beside(readers: ListReaders, rows: Rect, isBelow: boolean, first = rows
   const ranges = reading.filter(
     range => !ended.includes(range) && !(range.reader !== null && isOver({ r: range.reader, c: range.readerColumn! })),
   )
-  if (ranges.length === 0 || stoodBefore(sheet, rows, ranges)) return null
+  if (ranges.length === 0 || beginsColumns(sheet, rows, ranges)) return null
   // Totals may add up the blank row above them, too.
   const isAfterRead = isBelow && first === rows.r1 && isInsertedBelowGap(sheet, records)
   const last = isAfterRead ? inner : edge

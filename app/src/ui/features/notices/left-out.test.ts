@@ -1947,6 +1947,13 @@ test('who has typed several records, each cell with Tab, and stays right of the 
   }
 })
 
+test('who goes on typing a record behind the amount that a total leaves out still hears of the total', t => {
+  const heard = listen(t)
+  const app = appWithRows('Who|Paid|Km|Cost||=SUM(B2:B4)', ...[2, 3, 4].map(r => `a|${r}|5|=C${r}*2`))
+  for (const [at, text] of ['d', '6', '9'].entries()) type(app, addr(4, at), text)
+  assert.deepEqual(heard().all, ["The totals of this list don't include row 5."])
+})
+
 test('further entries of a record that lacks formulas bring no others into its notice', t => {
   const heard = listen(t)
   const rows = ['Line|14|=B3|10|10', 'Heat|5|=B4|2|=D4', 'Power|2|=B5|1|=D5', 'Life|40|=B6|30|=D6']
