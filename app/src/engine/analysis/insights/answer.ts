@@ -71,11 +71,15 @@ function periodTest(filters: readonly QuestionFilter[]): (value: CellValue) => b
   }
 }
 
-function columnFilter(col: ColumnProfile, filters: readonly QuestionFilter[]): ColumnFilter {
+/** Of several dates a title names the one whose periods are meant. */
+const hasToBeNamed = (col: ColumnProfile, { dates }: TableProfile): boolean => dates.length > 1 && dates.includes(col)
+
+function columnFilter(col: ColumnProfile, filters: readonly QuestionFilter[], table: TableProfile): ColumnFilter {
   const periods = filters.filter(({ year, month }) => year !== undefined || month !== undefined)
   if (periods.length > 0) {
     const monthOf = ({ month }: QuestionFilter): string => (month === undefined ? '' : MONTH_NAMES[month - 1]!)
-    const shown = periods.map(filter => `${monthOf(filter)} ${filter.year ?? ''}`.trim()).join(', ')
+    const named = periods.map(filter => `${monthOf(filter)} ${filter.year ?? ''}`.trim()).join(', ')
+    const shown = hasToBeNamed(col, table) ? `${col.name}: ${named}` : named
     const areYears = periods.every(({ month }) => month === undefined)
     const areMonths = periods.every(({ year }) => year === undefined)
     const group = areYears ? 'years' : areMonths ? 'months' : null
@@ -128,7 +132,8 @@ const areNegative = (source: PivotSource, measure: ColumnProfile, passing: Uint8
   aggregate(source, measure, 'min', passing).value < 0 && aggregate(source, measure, 'max', passing).value <= 0
 
 /** Answers a question over the records of a list. */
-export function runQuery(source: PivotSource, { cols }: TableProfile, question: QuestionSpec): AnalyzeAnswer {
+export function runQuery(source: PivotSource, table: TableProfile, question: QuestionSpec): AnalyzeAnswer {
+  const { cols } = table
   const find = (name: string): ColumnProfile | undefined =>
     cols.find(column => column.name.trim().toLowerCase() === name.trim().toLowerCase())
   const missing = [question.measure, question.by].find(name => name !== null && !find(name))
@@ -147,12 +152,14 @@ export function runQuery(source: PivotSource, { cols }: TableProfile, question: 
     const col = find(filter.field)
     if (col) byColumn.set(col, [...(byColumn.get(col) ?? []), filter])
   }
-  const filters = [...byColumn].map(([col, own]) => columnFilter(col, own))
+  const filters = [...byColumn].map(([col, own]) => columnFilter(col, own, table))
   const passing = new Uint8Array(source.size).fill(1)
   for (const { col, test } of filters) {
     for (const [at, value] of source.values(col.i).entries()) if (passing[at] && !test(value)) passing[at] = 0
   }
-  const place = filters.length > 0 ? ` (${filters.map(({ shown }) => shown).join(', ')})` : ''
+  const places = filters.map(({ shown }) => shown)
+  if (by && !byColumn.has(by) && hasToBeNamed(by, table)) places.unshift(by.name)
+  const place = places.length > 0 ? ` (${places.join(', ')})` : ''
   const names = namesOf({ ...question, agg: asked }, measure)
   const mayBeSpent = measure !== null && asked !== 'count' && isMoney(measure) && !GAINS.test(spaced(measure.name))
   const isSpent = mayBeSpent && areNegative(source, measure, passing)

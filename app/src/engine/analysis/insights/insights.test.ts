@@ -174,6 +174,17 @@ test('orders of several rows are counted once, and what was shipped in May has i
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question, orders)), expected, question)
   }
+  const titles = {
+    'sales in may': 'Total Sales (Order Date: May)',
+    'sales shipped in may': 'Total Sales (Ship Date: May)',
+    'sales by month': 'Total Sales by month (Order Date)',
+    'sales by month in 2024': 'Total Sales by month (Order Date: 2024)',
+    'sales in bari': 'Total Sales (Città: Bari)',
+  }
+  for (const [question, title] of Object.entries(titles)) {
+    const answer = ask(question, orders)
+    assert.equal('title' in answer && answer.title, title, question)
+  }
 })
 
 test('the film with the highest score is one film', () => {
