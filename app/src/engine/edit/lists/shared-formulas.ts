@@ -22,6 +22,7 @@ import { sheetOf } from '../../workbook/formula-references.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isSame, namesAround } from '../readers/by-place.ts'
+import { isFilled } from '../room.ts'
 
 /** A formula as it stands in a row. */
 export interface Known {
@@ -210,10 +211,13 @@ export function asListed(known: Known, { at, count, isInserted, isTable }: ListR
   return { r: r + moved, tree: withRows(tree, (row, ref) => (isWindow(ref) ? row + moved : rowFor(row))) }
 }
 
-/** The next row above another one (-1), or below it (1), past those that were inserted and have nothing in a column. */
-export function beyondBlank(sheet: Sheet, r: number, c: number, by: 1 | -1): number {
+/**
+ * The next row above another one (-1), or below it (1), past those that were inserted and have nothing in a column, or
+ * in several.
+ */
+export function beyondBlank(sheet: Sheet, r: number, c: number, by: 1 | -1, { c1, c2 } = { c1: c, c2: c }): number {
   let row = r + by
-  const isBlank = (): boolean => sheet.insertedRows.has(row) && !sheet.getCell(row, c)?.hasInput
+  const isBlank = (): boolean => sheet.insertedRows.has(row) && !isFilled(sheet, { r1: row, c1, r2: row, c2 })
   while (Math.abs(row - r) <= MOST_PASSED && isBlank()) row += by
   return row
 }
@@ -239,7 +243,8 @@ function around(sheet: Sheet, rows: ListRows, c: number): [above: (Known | null)
     let r = from - by
     let passed = 0
     while (cells.length < most) {
-      const next = isTable ? r + by : beyondBlank(sheet, r, c, by)
+      // Records between others that calculate were left without a formula, as trips are that nobody has refunded yet.
+      const next = isTable ? r + by : beyondBlank(sheet, r, c, by, cells.length > 0 ? ALL_COLUMNS : undefined)
       passed += Math.abs(next - r) - 1
       r = next
       if (r < Math.max(0, first - passed) || r > last + passed) break

@@ -1987,6 +1987,17 @@ test('older rows without the formulas of their list may get other entries', t =>
   }
 })
 
+test('a new record gets no formula that others have only here and there, as refunds of trips', t => {
+  const heard = listen(t)
+  const app = appWithRows('Trip|Paid|Refunded|Double', 'a|1||=B2*2', 'b|2||=B3*2', 'c|3|=B4|=B4*2')
+  insertRecord(app, 5, 'd|4||=B5*2')
+  insertRecord(app, 6, 'e|5|=B6|=B6*2')
+  heard()
+  insertRecord(app, 7, 'f|6')
+  heard().act()
+  assert.deepEqual(inputsOf(app, 'C7:D7'), ['|=B7*2'])
+})
+
 test('what is typed below the totals of a table can become a record above them', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Twice', 'a|1', 'b|2')
