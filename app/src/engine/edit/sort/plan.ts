@@ -7,14 +7,15 @@ import { addr, numbersFrom, rangeToString } from '../../core/index.ts'
 import { overlaps, sharedPart } from '../../core/rects.ts'
 import { showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
-import type { Node, Rect } from '../../types.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { CellValue, Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { areOwnValues, type Readers, type Reading, readersIn } from '../lists/own-values.ts'
 import { refsOf } from '../lists/shared-formulas.ts'
-import { formulaColumns, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
+import { formulaColumns, isSum, lastTotal, readHere, repeats, summaryRows, tellsOfRecords } from '../lists/totals.ts'
 import { compareNamesakes } from '../readers/by-place.ts'
 import { readInRow } from '../readers/in-row.ts'
 
@@ -152,10 +153,23 @@ function isTitle(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {
   return filled < 2 && c1 < c2
 }
 
-/** The records between rows that sum up others or tell of one, and below names of chapters. */
+/** The rows of typed texts right above what a total of a list adds up: the headings of other lists, which begin there. */
+function headingsAmong(sheet: Sheet, records: Rect, summaries: readonly number[]): number[] {
+  const { c1, c2 } = records
+  const isWord = ([r, c, value]: readonly [number, number, CellValue]): boolean =>
+    typeof value === 'string' && !sheet.getCell(r, c)?.isFormula
+  const isHeading = (r: number, c: number): boolean =>
+    r >= records.r1 && sheet.getValue(r, c) !== null && sheet.iterValues({ r1: r, c1, r2: r, c2 }).every(isWord)
+  const totals = [...summaries, ...numbersFrom(records.r2 + 1, lastTotal(sheet, records))]
+  return totals
+    .flatMap(r => cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(({ f }) => f !== null && isSum(f)))
+    .flatMap(cell => readHere(cell).flatMap(({ r1 }) => (isHeading(r1 - 1, cell.c) ? r1 - 1 : [])))
+}
+
+/** The records between rows that sum up others or tell of one, and below headings and names of chapters. */
 function groupsBetween(sheet: Sheet, records: Rect, summaries: readonly number[]): number[][] {
   const groups: number[][] = [[]]
-  const isApart = new Set(summaries)
+  const isApart = new Set([...summaries, ...headingsAmong(sheet, records, summaries)])
   for (const r of numbersFrom(records.r1, records.r2)) {
     if (isApart.has(r) || isTitle(sheet, r, records) || tellsOfRecords(sheet, r, records)) groups.push([])
     else if (!sheet.isRowFiltered(r)) groups.at(-1)!.push(r)

@@ -956,6 +956,11 @@ test('records are sorted between the rows that sum them up', async () => {
       ['One|=SUM(B3:B4)', 'a|20', 'b|10', 'Two|=SUM(B6:B7)', 'c|30', 'd|40', 'Other|', 'e|1', 'x|2'],
     ],
     [
+      'another list with headings of its own',
+      ['Item|Sum', 'b|10', 'a|20', 'All|=SUM(B2:B3)', 'What|Cost', 'd|40', 'c|30', '|=SUM(B6:B7)'],
+      ['a|20', 'b|10', 'All|=SUM(B2:B3)', 'What|Cost', 'c|30', 'd|40', '|=SUM(B6:B7)'],
+    ],
+    [
       'sums by a criterion in another column',
       [
         'No|Item|Sum|All',
