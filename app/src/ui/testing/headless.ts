@@ -75,7 +75,8 @@ const PARTS: WindowParts = {
   dialogs: app => {
     const messages: string[] = []
     told.set(app, messages)
-    return bare(Dialogs, { app, uncover: () => true, alert: async (text: string) => messages.push(text) && null })
+    const alert = async (text: string) => messages.push(text) && null
+    return bare(Dialogs, { app, anyOpen: false, uncover: () => true, alert })
   },
   printer: app => new Printer(app),
   backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),

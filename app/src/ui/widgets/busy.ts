@@ -21,6 +21,8 @@ export interface Cover {
 export interface CoverLook {
   /** Label of the button with which the person gives up. */
   button?: string
+  /** What Escape does where the button is for something else than giving up. */
+  onEscape?: () => void
   /** It is unknown how far the work is: there is no bar to fill. */
   isEndless?: boolean
   /** Dialogs that are open already belong to the work, and stay usable. */
@@ -171,7 +173,7 @@ function showCover(app: App, text: string, cancel?: () => void, after = 0, look:
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (cancel && GIVE_UP.has(event.key)) cancel()
+    if (cancel && GIVE_UP.has(event.key)) (look.onEscape ?? cancel)()
     else keep?.(event)
   }
   covers++

@@ -176,8 +176,9 @@ const operations = {
         if (!(await saving)) return
         if (answer === 'Use That Format' && this.lastWritten?.edits === this.edits) break
       }
-      // A PDF that is still on its way would be lost with the window.
-      await lastFileWritten(this, 'Close Anyway')
+      // A PDF that is still on its way would be lost with the window, and so would the message that there is none.
+      const wasOpen = this.dialogs.anyOpen
+      if (!(await lastFileWritten(this, 'Close Anyway')) || (this.dialogs.anyOpen && !wasOpen)) return
       await this.api.recoverDelete(this.recoverId).catch(() => {})
       await this.settingsSaved()
       this.api.closeOk()

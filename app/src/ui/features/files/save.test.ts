@@ -431,24 +431,54 @@ test('the pages of one sheet are not taken for those of its whole group', async 
   assert.deepEqual(notices, [said])
 })
 
-test('a window closes only once the PDF is written that was asked for before', async () => {
+test('a window closes only once the PDF is written that was asked for before, and stays to say that it failed', async () => {
+  for (const isWritten of [true, false]) {
+    const fake = await savedBook()
+    const { app, picks } = fake
+    const { promise, resolve } = Promise.withResolvers<void>()
+    const asked = Promise.withResolvers<void>()
+    const exportPdf = async (): Promise<boolean> => {
+      asked.resolve()
+      await promise
+      Object.assign(app.dialogs, { anyOpen: !isWritten })
+      return isWritten
+    }
+    Object.assign(app, { printer: { exportPdf } })
+    picks.push('/d/Bill.pdf')
+    const exporting = app.exportAs('.pdf')
+    await asked.promise
+    const closing = app.requestClose()
+    await new Promise(done => setImmediate(done))
+    assert.equal(fake.closed, 0)
+    resolve()
+    await Promise.all([exporting, closing])
+    assert.equal(fake.closed, Number(isWritten))
+  }
+})
+
+test('who closes a window that still writes a PDF may go back, or close anyway', async t => {
   const fake = await savedBook()
   const { app, picks } = fake
-  const { promise, resolve } = Promise.withResolvers<boolean>()
   const asked = Promise.withResolvers<void>()
   const exportPdf = (): Promise<boolean> => {
     asked.resolve()
-    return promise
+    return new Promise(() => {})
   }
   Object.assign(app, { printer: { exportPdf } })
   picks.push('/d/Bill.pdf')
-  const exporting = app.exportAs('.pdf')
+  void app.exportAs('.pdf')
   await asked.promise
-  const closing = app.requestClose()
-  await new Promise(done => setImmediate(done))
+  const { show } = covering
+  let goesBack = true
+  t.mock.method(covering, 'show', (...given: Parameters<typeof show>) => {
+    const [, , press, , look] = given
+    queueMicrotask(() => (goesBack ? look?.onEscape : press)?.())
+    return show(...given)
+  })
+  await app.requestClose()
   assert.equal(fake.closed, 0)
-  resolve(true)
-  await Promise.all([exporting, closing])
+  goesBack = false
+  await app.requestClose()
   assert.equal(fake.closed, 1)
 })
 

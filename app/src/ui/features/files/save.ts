@@ -290,22 +290,27 @@ const GROUP_NOTICE = 7000
 /** Milliseconds after which somebody is told that a file is still being written. */
 const FILE_LASTS = 300
 
-/** Waits until all files are written; false when the user presses the button instead. */
-export async function lastFileWritten(app: App, button: string): Promise<boolean> {
+/**
+ * Waits until all files are written; false when the user gives up what has to wait for them. A button `anyway` goes on
+ * without them.
+ */
+export async function lastFileWritten(app: App, anyway?: string): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>()
-  const look = { button, isEndless: true }
-  const cover = coverWindow(app, 'A file is still being written…', () => resolve(false), FILE_LASTS, look)
+  const giveUp = (): void => resolve(false)
+  const look = { isEndless: true, onEscape: giveUp, ...(anyway && { button: anyway }) }
+  const press = anyway ? () => resolve(true) : giveUp
+  const cover = coverWindow(app, 'A file is still being written…', press, FILE_LASTS, look)
   void app.writing.then(() => resolve(true))
-  const isWritten = await promise
+  const goesOn = await promise
   cover.close()
-  return isWritten
+  return goesOn
 }
 
 /** Writes a file beside the document's own. */
 async function writeCopy(app: App, path: string, part: FilePart): Promise<boolean> {
   const target = await app.beforeWriting(path)
   // Files are written one after the other. What changes while one waits for its turn would be in it.
-  if (target === null || !(await lastFileWritten(app, 'Cancel'))) return false
+  if (target === null || !(await lastFileWritten(app))) return false
   if (!(await app.writeTo(target, { part, isCopy: true }))) return false
   const isOneOfGroup = app.group !== null && PAGES.test(target)
   const only = `Only the active sheet ("${app.sheet.name}") was exported to ${fileNameOf(target)}, not the others of the group.`
