@@ -1332,6 +1332,10 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
   const months = appWithRows('Cost|Jan', 'a|10', 'b|20', 'Total|=SUM(B2:B3)')
   await copyTo(months, 'B1:B4', 'C1')
   assert.equal(heard().said, null)
+  // The figures of last year bring their total as a number.
+  const years = appWithRows('Cost|2027|2026', 'a|10', 'b|20', 'Total|=SUM(B2:B3)')
+  await pasteText(years, 'C2', '9\n18\n27')
+  assert.equal(heard().said, null)
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
   app.fillDrag(rect('B1'), rect('B1:B5'), false)
   assert.equal(heard().said, 'The totals in row 3 were replaced.')

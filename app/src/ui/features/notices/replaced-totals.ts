@@ -18,6 +18,16 @@ const holdsNumber = (sheet: Sheet, { c1, c2 }: Rect, r: number): boolean =>
 const holdsRecord = (sheet: Sheet, area: Rect, r: number): boolean =>
   holdsNumber(sheet, area, r) && !cellsIn(sheet, { ...area, r1: r, r2: r }).some(({ isFormula }) => isFormula)
 
+/**
+ * Whether a row of an area holds nothing but figures, and its name stands left of them: a total of last year is written
+ * beside the one of this year.
+ */
+function isNamedBeside(sheet: Sheet, area: Rect, r: number): boolean {
+  const holdsText = (c1: number, c2: number): boolean =>
+    sheet.iterValues({ r1: r, c1, r2: r, c2 }).some(([, , value]) => typeof value === 'string')
+  return area.c1 > 0 && holdsText(0, area.c1 - 1) && !holdsText(area.c1, area.c2)
+}
+
 /** What gives the same of two totals as the total of its own column: the sum of products is another one than theirs. */
 const OF_TOTALS: ReadonlySet<string> = new Set(['+', '-', '/'])
 
@@ -64,7 +74,7 @@ export function noteTotals(app: App, sheet: Sheet, area: Rect): () => void {
   const beside = totals.length > 0 ? [] : totalsBeside(sheet, area)
   const rowOf = (r: number): string => (app.inGroup ? `row ${r + 1} of "${sheet.name}"` : `row ${r + 1}`)
   return () => {
-    const passed = beside.find(r => holdsRecord(sheet, area, r))
+    const passed = beside.find(r => holdsRecord(sheet, area, r) && !isNamedBeside(sheet, area, r))
     const isGone = totals.length > 0 && totalsAmong(sheet, area).length === 0 && !isTotalRow(sheet, area.r2, area)
     const replaced = isGone ? totals.find(r => !areCompared(sheet, area, r)) : undefined
     const r = passed ?? replaced
