@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { mock, test } from 'node:test'
+import { setImmediate } from 'node:timers/promises'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { recoveredName } from './closing.ts'
@@ -28,6 +29,30 @@ test('closing asks about unsaved work until it is saved or given up', async () =
     await app.requestClose()
     assert.deepEqual([fake.closed, fake.asked.length, copies.size], [closed, asked, 1 - closed], what)
     assert.equal(fake.asked[0], 'Want to save your changes to Book1?')
+  }
+})
+
+test('closing while the document is being saved asks nothing, except for what came since', async () => {
+  for (const [later, closed, asked] of [
+    ['', 1, 0],
+    ['more', 0, 1],
+  ] as const) {
+    const fake = fakeHost()
+    const { app } = fake
+    type(app, 'work')
+    fake.picks.push('/d/a.quinta')
+    const { writeFile } = app.api
+    let closing: Promise<void> | undefined
+    app.api.writeFile = async file => {
+      const answer = await writeFile(file)
+      if (later) type(app, later)
+      closing = app.requestClose()
+      await setImmediate()
+      return answer
+    }
+    await app.save()
+    await closing
+    assert.deepEqual([fake.closed, fake.asked.length], [closed, asked], later)
   }
 })
 

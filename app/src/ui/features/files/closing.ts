@@ -1,6 +1,7 @@
 // How unsaved work is kept when its window closes: the question at closing, and recovery copies, which stay when the
 // program crashes and are offered at the next start.
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
+import { pause } from '../../../engine/core/platform.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { keptKeysPressed } from '../../widgets/early-keys.ts'
@@ -168,6 +169,8 @@ const operations = {
     try {
       await keptKeysPressed(KEYS_COME)
       if (!(await mayLeaveDialog(this)) || !(await this.readyToLeave())) return
+      // Who saves and closes at once has no unsaved work once the file is written and the window knows of it.
+      if (this.dirty && (await lastFileWritten(this, 'Close Anyway'))) await pause()
       // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.
       while (this.dirty) {
         const answer = await askBeforeClosing(this)
