@@ -1,7 +1,7 @@
 // Entries right beside a table or a filtered list that took none of them in: remarks in a new column, or one that was
 // moved in front. Each belongs to a record all the same.
 import { MAX_COLS } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { overlaps, rectAround } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -33,18 +33,13 @@ const isTyped = (cell: Cell): boolean => cell.hasInput && !cell.isFormula
  * A list below its headings with all columns beside it; null when nothing was typed there next to its records. Rates
  * that their formulas read from there belong to none of them.
  */
-export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
-  const sides = sidesOf(sheet, { r1: r1 + 1, c1, r2, c2 }, () => true)
+export function withColumnsBeside(sheet: Sheet, list: Rect): Rect | null {
+  const records = { ...list, r1: list.r1 + 1 }
+  const sides = sidesOf(sheet, records, () => true)
   const typed = sides.flatMap(side => cellsIn(sheet, side).filter(isTyped))
   if (typed.length === 0) return null
-  const all = {
-    r1,
-    c1: Math.min(c1, ...sides.map(side => side.c1)),
-    r2,
-    c2: Math.max(c2, ...sides.map(side => side.c2)),
-  }
-  const own = { ...all, c2: Math.max(c2, withoutRates(sheet, { ...all, r1: r1 + 1 }).c2) }
-  return typed.some(({ c }) => c <= own.c2) ? own : null
+  const c2 = Math.max(list.c2, withoutRates(sheet, rectAround([records, ...sides])).c2)
+  return typed.some(({ c }) => c <= c2) ? { ...rectAround([list, ...sides]), c2 } : null
 }
 
 /** What people typed right beside some records, also into other columns of their own table. */
