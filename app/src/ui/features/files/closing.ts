@@ -169,8 +169,11 @@ const operations = {
     try {
       await keptKeysPressed(KEYS_COME)
       if (!(await mayLeaveDialog(this)) || !(await this.readyToLeave())) return
-      // Who saves and closes at once has no unsaved work once the file is written and the window knows of it.
-      if (this.dirty && (await lastFileWritten(this, 'Close Anyway'))) await pause()
+      // A PDF that is still on its way would be lost with the window, and so would the message that there is none.
+      const wasOpen = this.dialogs.anyOpen
+      if (!(await lastFileWritten(this, 'Close Anyway')) || (this.dialogs.anyOpen && !wasOpen)) return
+      // Who saves and closes at once has no unsaved work once the window knows that the file is written.
+      if (this.dirty) await pause()
       // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.
       while (this.dirty) {
         const answer = await askBeforeClosing(this)
@@ -179,9 +182,6 @@ const operations = {
         if (!(await saving)) return
         if (answer === 'Use That Format' && this.lastWritten?.edits === this.edits) break
       }
-      // A PDF that is still on its way would be lost with the window, and so would the message that there is none.
-      const wasOpen = this.dialogs.anyOpen
-      if (!(await lastFileWritten(this, 'Close Anyway')) || (this.dialogs.anyOpen && !wasOpen)) return
       await this.api.recoverDelete(this.recoverId).catch(() => {})
       await this.settingsSaved()
       this.api.closeOk()

@@ -468,18 +468,20 @@ test('who closes a window that still writes a PDF may go back, or close anyway',
   picks.push('/d/Bill.pdf')
   void app.exportAs('.pdf')
   await asked.promise
+  type(app, 1, 0, 'unsaved')
   const { show } = covering
   let goesBack = true
-  t.mock.method(covering, 'show', (...given: Parameters<typeof show>) => {
+  const covered = t.mock.method(covering, 'show', (...given: Parameters<typeof show>) => {
     const [, , press, , look] = given
     queueMicrotask(() => (goesBack ? look?.onEscape : press)?.())
     return show(...given)
   })
   await app.requestClose()
-  assert.equal(fake.closed, 0)
+  assert.deepEqual([fake.closed, fake.asked.length], [0, 0])
   goesBack = false
+  fake.answers.push("Don't Save")
   await app.requestClose()
-  assert.equal(fake.closed, 1)
+  assert.deepEqual([fake.closed, fake.asked.length, covered.mock.callCount()], [1, 1, 2])
 })
 
 test('the window is covered while a second PDF waits for its turn: what changes meanwhile would be in it', async t => {
