@@ -1,5 +1,6 @@
 // Replacing parts of what cells hold. What is left of a text is judged with the others of its column: without the town,
 // 04109 and 80331 are postcodes still, and no numbers.
+import { typedNumber } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { ListedColumns } from '../entries/columns.ts'
 import { asTypedHere } from '../entries/signs.ts'
@@ -8,14 +9,16 @@ import { hidesFormula } from '../locked.ts'
 import { keepWords, wordsAt } from '../words.ts'
 
 /**
- * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was
- * typed. Formulas that protection keeps secret have none.
+ * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what a person
+ * would type, such as 4/14/2026. Formulas that protection keeps secret have none.
  */
 export function searchedText(cell: Cell): string {
   const { formula, value, sheet, r, c } = cell
   if (formula) return hidesFormula(sheet, r, c) ? '' : formula.inputAt(r)
   // What would be typed for a text takes long to find out.
-  return typeof value === 'string' ? value : (cell.input ?? '')
+  if (typeof value === 'string') return value
+  const { numFmt } = sheet.getStyle(r, c)
+  return typeof value === 'number' && numFmt ? typedNumber(value, numFmt) : (cell.input ?? '')
 }
 
 /** Formulas and numbers are typed again; a formula that would be none stays as it was. */

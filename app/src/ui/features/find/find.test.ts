@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
+import { editText } from '../../sheet/editor/edit-text.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 import type { FindOptions } from './index.ts'
@@ -168,6 +169,27 @@ test('what Replace leaves of a text is a number only where it means one', () => 
   }
   const app = appWithRows("'007")
   assert.equal(places(app, { what: '007', matchEntire: true, lookIn: 'formulas' }), 'A1')
+})
+
+test('dates, times and percentages are searched and replaced as they are typed', () => {
+  const cases: [typed: string, what: string, by: string, after: string][] = [
+    ['4/14/2026', '2026', '2027', '4/14/2027'],
+    ['4/14/2026', '46', '48', '4/14/2026'],
+    ['2026-04-14', '2026', '2027', '4/14/2027'],
+    ['14-Apr-2026', '2026', '2027', '4/14/2027'],
+    ['4/14/2026 8:30', '8:30', '9:30', '4/14/2026 9:30:00 AM'],
+    ['2:15 PM', '2:15', '2:45', '2:45:00 PM'],
+    ['19%', '19', '20', '20%'],
+    ['$46.50', '46', '48', '48.5'],
+  ]
+  for (const [typed, what, by, after] of cases) {
+    const app = appWithRows(typed)
+    const { numFmt } = app.sheet.getStyle(0, 0)
+    app.replaceAll({ what, with: by, within: 'sheet', lookIn: 'values' })
+    assert.equal(editText(app.sheet, 0, 0), after, typed)
+    assert.equal(app.sheet.getStyle(0, 0).numFmt, numFmt)
+    assert.equal(places(app, { what: after, lookIn: 'formulas' }), 'A1')
+  }
 })
 
 test('Replace looks again at what it has changed, and at formulas that follow a new heading', () => {
