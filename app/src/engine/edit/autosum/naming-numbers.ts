@@ -6,7 +6,7 @@ import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOfScale } from '../lists/header-row.ts'
+import { isOfScale, isPeriod } from '../lists/header-row.ts'
 import { Line } from './line.ts'
 
 /** Years from today in which a number is rather one of them than an amount, where nothing else tells. */
@@ -71,20 +71,47 @@ function nextNumber(line: Line, i: number): number {
   return next
 }
 
+/** The first row below one with a number: a name may stand between headings and their records, as that of a chapter. */
+function recordBelow(line: Line, r: number): number {
+  const list = line.listAround(r)
+  const hasNumber = (row: number): boolean =>
+    line.sheet.iterValues({ ...list, r1: row, r2: row }).some(([, , value]) => typeof value === 'number')
+  let record = r + 1
+  while (record < list.r2 && !hasNumber(record)) record++
+  return record
+}
+
+/** Whether another percentage of a row stands over an amount, as the rate of a tax does. */
+function isRateAmongRates(line: Line, { r, c }: CellPos, record: number): boolean {
+  const { sheet } = line
+  const isRate = (row: number, column: number): boolean => isPercentFormat(sheet.getStyle(row, column).numFmt)
+  const isOverAmount = (column: number): boolean =>
+    isRate(r, column) && typeof sheet.getValue(record, column) === 'number' && !isRate(record, column)
+  return isRate(r, c) && line.filledIn(r).some(column => column !== c && isOverAmount(column))
+}
+
+/** Whether a number and the name before it have headings right above them: it is an amount of the first record. */
+function isHeaded(line: Line, { r, c }: CellPos): boolean {
+  const { sheet } = line
+  const { c1 } = line.listAround(r)
+  const isBelowHeading = (column: number): boolean =>
+    r > 0 && (typeof sheet.getValue(r - 1, column) === 'string' || isPeriod(sheet, r - 1, column))
+  return c1 < c && sheet.getValue(r, c1) !== null && isBelowHeading(c1) && isBelowHeading(c)
+}
+
 /**
- * Whether a number is among words that head the list, and records are multiplied by it, as the numbers of coins are by
- * their value. The first of some amounts may stand beside words, too, and others be compared to it.
+ * Whether the record below a number is multiplied by it, as the numbers of coins are by their value. What stands in its
+ * own column may be an amount that has grown.
  */
-function isFactor(line: Line, { r, c }: CellPos): boolean {
-  const { sheet, isColumn } = line
-  if (!isColumn || line.listAround(r).r1 !== r || line.headingsEnd(r) !== r) return false
+function isFactor(line: Line, { r, c }: CellPos, record: number): boolean {
+  const { sheet } = line
   const isHere = (node: Node): boolean =>
     node.t === 'ref' && node.r1 === r && node.r2 === r && node.c1 <= c && c <= node.c2
   const multiplies = (node: Node): boolean =>
     (node.t === 'bin' && node.op === '*' && (isHere(node.a) || isHere(node.b))) ||
     (node.t === 'fn' && node.name === 'SUMPRODUCT' && node.args.some(isHere))
-  return line.filledIn(r + 1).some(column => {
-    const tree = sheet.getCell(r + 1, column)?.f
+  return line.filledIn(record).some(column => {
+    const tree = column === c ? null : sheet.getCell(record, column)?.f
     return !!tree && someNode(tree, multiplies)
   })
 }
@@ -101,13 +128,17 @@ export function isHeading(line: Line, i: number): boolean {
   const formatOf = ({ r, c }: CellPos): string | undefined => sheet.getStyle(r, c).numFmt
   if (showsDays(formatOf(here))) return !next || !showsDays(formatOf(next))
   if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
+  const record = isColumn ? recordBelow(line, here.r) : here.r
+  if (isColumn && isFactor(line, here, record)) return true
+  if (isColumn && isHeaded(line, here)) return false
   // Zeros among percentages are typed without %: what follows them tells.
   let telling = after
   while (line.numberAt(telling) === 0) telling++
   if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
-  if (isColumn && isOfScale(sheet, here.r, here.c, line.listAround(here.r))) return true
-  if (isFactor(line, here)) return true
-  const isFirst = !isColumn && (i === 0 || sheet.getValue(here.r, i - 1) === null)
+  if (isColumn && !next && isRateAmongRates(line, here, record)) return true
+  if (isColumn && isOfScale(sheet, here, record, line.listAround(here.r))) return true
+  const row = { ...line.listAround(i), r1: here.r, r2: here.r, c2: here.c }
+  const isFirst = !isColumn && sheet.iterValues(row)[0]?.[1] === i
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true
   return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !(next && isYearInSeries(line, next)))
 }

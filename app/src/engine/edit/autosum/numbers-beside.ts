@@ -236,6 +236,8 @@ export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   if (c === 0) return null
   const last = numberUpTo(line, c - 1)
   if (last === null) return null
+  // A day without entries has only its date.
+  if (last < c - 1 && isHeading(line, last)) return line.part(last + 1, c - 1)
   // Of months to come there are as many as the total before them adds up.
   const size = line.readIn(last).reduce((cells, [from, to]) => cells + to - from + 1, 0)
   if (size > 1 && last + size === c - 1) return line.part(last + 1, c - 1)

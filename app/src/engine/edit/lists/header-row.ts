@@ -3,6 +3,7 @@
 import { foldCase, isYear, isYearInRow } from '../../core/index.ts'
 import { isDateFormat, isPercentFormat, showsDays } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 const DAY = 2
@@ -53,31 +54,40 @@ function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted
 const CERTAINLY_COUNTED = 4
 
 /** The columns that years, sizes or the points of a scale name: numbers in equal steps over others that aren't. */
-function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): ReadonlySet<number> {
-  const below = countedIn(sheet, r + 1, columns)
+function countedColumns(sheet: Sheet, r: number, columns: readonly number[], record = r + 1): ReadonlySet<number> {
+  const below = countedIn(sheet, record, columns)
   const named = countedIn(sheet, r, columns).filter(({ columns: own, step }) => {
     const [first] = own
     const isOfYears = own.every(c => isYearInRow(Number(sheet.getValue(r, c))))
-    const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(r + 1, c))))
+    const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(record, c))))
     if ((!isOfYears || isOverYears || Math.abs(step) > 1) && own.length < LEAST_COUNTED) return false
     if (!isOfYears && Math.abs(step) > 1 && own.length < CERTAINLY_COUNTED) return false
     if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
     // A column of names stands before them, and years alone are known anyway.
     const label = columns.findLast(c => c < first!)
     if (label === undefined) return isOfYears
-    return typeof sheet.getValue(r, label) !== 'number' && sheet.getValue(r + 1, label) !== null
+    return typeof sheet.getValue(r, label) !== 'number' && sheet.getValue(record, label) !== null
   })
   return new Set(named.flatMap(counted => counted.columns))
 }
 
 /**
- * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well
- * be a record, unless what stands before it is no name like those below.
+ * Whether a number belongs to a scale over those of a record, as months from 1 to 12 do. A short one may as well be a
+ * record, unless what stands before it is no name like those below, or a word behind it heads numbers, too.
  */
-export function isOfScale(sheet: Sheet, r: number, c: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
-  const counted = countedColumns(sheet, r, filledColumns(sheet, { r1: r, c1, r2: r + 1, c2 }))
-  const isNamed = [r, r + 1].every(row => typeof sheet.getValue(row, c1) === 'string')
-  return counted.has(c) && (counted.size >= CERTAINLY_COUNTED || !isNamed)
+export function isOfScale(
+  sheet: Sheet,
+  { r, c }: CellPos,
+  record: number,
+  { c1, c2 }: Pick<Rect, 'c1' | 'c2'>,
+): boolean {
+  const columns = filledColumns(sheet, { r1: r, c1, r2: record, c2 })
+  const counted = countedColumns(sheet, r, columns, record)
+  if (!counted.has(c) || counted.size >= CERTAINLY_COUNTED) return counted.has(c)
+  const isNamedAlike = typeof sheet.getValue(r, c1) === typeof sheet.getValue(record, c1)
+  const isWordOver = (column: number): boolean =>
+    typeof sheet.getValue(r, column) === 'string' && typeof sheet.getValue(record, column) === 'number'
+  return !isNamedAlike || columns.some(isWordOver)
 }
 
 /** Whether a percentage names a column, such as the rate of a tax: it stands over a number that is none. */

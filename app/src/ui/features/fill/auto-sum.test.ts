@@ -67,6 +67,14 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a||5|8|7|9|2|3', 'b|6|4|9|8|1|1|6', 'c|2|4|9|8|1|1|6'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Month|19%|7%', 'Jan|5|', 'Feb|7|'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Name|1|2|3|Mean', 'Ann|8|6|4|=AVERAGE(B2:D2)', 'Bo|7|7|7|=AVERAGE(B3:D3)'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    // The name of a chapter may follow them.
+    [['Day|Name|1|2|3|4', 'Club', '3/1/2027|Ann|8|8|6|4', '3/2/2027|Bo|7|7|7|7'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
+    // The first record may have amounts that go on like that.
+    [['Name|Jan|Feb|Mar|Apr', 'Ann|1|2|3|4', 'Bo|7|7|7|7'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['No|Name|Jan|Feb|Mar', '1|Ann|1|2|3', '2|Bo|7|8|2'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['1/3/2027|Ann|6|5|4', '1/4/2027|Bo|7|8|2'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     // Cash is counted by coins and notes. The first of some amounts is one of them, also where others are compared to it.
     [['Till|50|20|Sum', 'a|3|4|=B2*B$1+C2*C$1', 'b|5|6|=B3*B$1+C3*C$1'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [
@@ -75,6 +83,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
       '=SUM(C2:C3)',
       'C2:C3',
     ],
+    [['Safe', 'Till|50|20|Sum', 'a|3|4|=B3*B$2+C3*C$2', 'b|5|6|=B4*B$2+C4*C$2'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['Till|50|20|Sum', 'Shop', 'a|3|4|=B3*B$1+C3*C$1', 'b|5|6|=B4*B$1+C4*C$1'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|Use|Part', 'Jan|50|', 'Feb|40|=B3/B$2', 'Mar|30|=B4/B$2'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Jan|50|', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['Jan|50|Part', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
@@ -85,9 +95,12 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Nor are the numbers of records.
     [['Flat|Jan|Feb', '1|85|80', '2|90|95', '4|70|75', '5|70|75'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
     [['1|4', '2|5', '3|6'], 'C1', '=SUM(A1:B1)', 'A1:B1'],
+    [['Who|Jan|Feb|Mar', 'Ann||3|9', 'Ben|4|7|2', 'Cy|2|8|5'], 'E2', '=SUM(B2:D2)', 'B2:D2'],
     [['Who|Art|PE', 'Ann|1|4', 'Ben|2|9', 'Cy|3|6'], 'D2', '=SUM(B2:C2)', 'B2:C2'],
     [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
+    // A day without entries has only its date.
+    [['Day|In|Out', '3/1/2027|5|6', '3/2/2027||'], 'D3', '=SUM(B3:C3)', 'B3:C3'],
     // A day off, or a month to come, is no end.
     [['Name|Mon|Tue|Wed|Thu', 'Ann|8||8|'], 'F2', '=SUM(B2:E2)', 'B2:E2'],
     [[...MONTHS, 'a|1|||=SUM(B3:D3)||5||=SUM(F3:H3)'], 'J3', '=SUM(E3,I3)', 'E3,I3'],
@@ -238,6 +251,12 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
       'A1:D4',
       'A1:D4',
       ['Item|2026|2027|', 'a|1|2|=MAX(B2:C2)', 'b|3|4|=MAX(B3:C3)', '|=MAX(B2:B3)|=MAX(C2:C3)|=MAX(B2:C3)'],
+    ],
+    [
+      ['Name|1/1/2027|2/1/2027|3/1/2027|4/1/2027', 'Ann|1|2|3|4', 'Bo|7|7|7|7'],
+      'B2:E4',
+      'B4:E4',
+      ['=MAX(B2:B3)|=MAX(C2:C3)|=MAX(D2:D3)|=MAX(E2:E3)'],
     ],
     [['2026|5', '2027|7'], 'A1:B2', 'A3:B3', ['|=MAX(B1:B2)']],
     // Nor do the numbers of records, and remarks; who hasn't paid yet keeps the row.
