@@ -3,7 +3,7 @@ import { withPoint } from './text-signs.ts'
 import { numberOfText } from './typed-input.ts'
 
 /** "2nd" is a place in a row, and no amount. */
-const AMOUNT = /^(?!\d+(?:st|nd|rd|th)$)([-+]?\d+(?:[.,]\d+)*)\s?\p{L}+\.?$/u
+const AMOUNT = /^(?!\d+(?:st|nd|rd|th)$)([-+]?\d+(?:[.,]\d+)*)\s?\p{L}+\.?$/iu
 /** Footnotes behind a number, as lists of web pages have them: 1,234[3] and 1,234¹. 10³ is a power. */
 const NOTED = /^(?!10[²³⁴-⁹])([-+]?\d+(?:[.,]\d+)*)\s?(?:(?:\[\w{1,3}\])+|[¹²³⁴-⁹][⁰¹²³⁴-⁹,]*)$/
 

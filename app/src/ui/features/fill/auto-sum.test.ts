@@ -53,7 +53,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [CHAPTERS.with(2, 'b|=NA()'), 'B8', '=SUM(B2:B3,B5:B6)', 'B2:B3,B5:B6'],
     // Headings may begin with a number, and become the dates of these payments later.
     [['Name|1st|2nd', 'Ann|50|75', 'Bo|50|', 'Cy|50|75'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
-    [['Name|1st|2nd', 'Ann|50|', 'Bo|50|', 'Cy|50|'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
+    [['NAME|1ST|2ND', 'Ann|50|', 'Bo|50|', 'Cy|50|'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Month|Use|2025', 'Jan|5|900', 'Feb|6|910'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
