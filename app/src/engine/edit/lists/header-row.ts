@@ -6,14 +6,19 @@ import type { Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
-const DAY = 2
+const YEAR = 2
+const DAY = 3
 
-/** How well a number names others: years and days do, times name amounts only, and amounts none. */
+/**
+ * How well a number names others: days do, also what may be a year or an amount such as 2000, times name amounts only,
+ * and amounts none.
+ */
 function rankOf(sheet: Sheet, r: number, c: number): number {
   const value = sheet.getValue(r, c)
   if (typeof value !== 'number') return 0
   const { numFmt } = sheet.getStyle(r, c)
-  return isYear(value) || showsDays(numFmt) ? DAY : Number(isDateFormat(numFmt))
+  if (showsDays(numFmt)) return DAY
+  return isYear(value) ? YEAR : Number(isDateFormat(numFmt))
 }
 /** Whether a cell says a year, a date or a time: what headers of months, years and hours hold. */
 export const isPeriod = (sheet: Sheet, r: number, c: number): boolean => rankOf(sheet, r, c) > 0
@@ -202,7 +207,7 @@ export function hasLabels(sheet: Sheet, area: Rect): boolean {
   const { r1, c1, r2, c2 } = area
   let isNamed = false
   for (const [r, , label] of sheet.iterValues({ r1, c1, r2, c2: c1 })) {
-    const rank = typeof label === 'string' ? DAY : rankOf(sheet, r, c1)
+    const rank = typeof label === 'string' ? YEAR : rankOf(sheet, r, c1)
     if (rank === 0) return false
     const [next] = sheet.iterValues({ r1: r, c1: c1 + 1, r2: r, c2 })
     if (typeof next?.[2] !== 'string' && typeof next?.[2] !== 'undefined') isNamed ||= rankOf(sheet, r, next[1]) < rank

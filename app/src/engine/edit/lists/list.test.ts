@@ -31,6 +31,7 @@ test('a list has headers when a column says so and none speaks against it', () =
     [['Ann|1900|2000|2100', 'Bob|1800|1850|1990'], false],
     [['Ann|2010|2020', 'Bob|1800|1990'], false],
     [['Region|1/1/2024|2/1/2024', 'North|150|170'], true],
+    [['Region|1/1/2024|2/1/2024', 'North|2000|900'], true],
     [['Ann|1/1/2024|x', 'Bob|2/1/2024|'], false],
     [['Name|1/1/2024|1/2/2024', 'Ann|7:30|8:00'], true],
     [['Room|8:00|9:00', 'Hall|12|15'], true],
