@@ -17,8 +17,7 @@ export function searchedText(cell: Cell): string {
   if (formula) return hidesFormula(sheet, r, c) ? '' : formula.inputAt(r)
   // What would be typed for a text takes long to find out.
   if (typeof value === 'string') return value
-  const { numFmt } = sheet.getStyle(r, c)
-  return typeof value === 'number' && numFmt ? typedNumber(value, numFmt) : (cell.input ?? '')
+  return typeof value === 'number' ? typedNumber(value, sheet.getStyle(r, c).numFmt) : (cell.input ?? '')
 }
 
 /** Formulas and numbers are typed again; a formula that would be none stays as it was. */

@@ -181,6 +181,8 @@ test('dates, times and percentages are searched and replaced as they are typed',
     ['2:15 PM', '2:15', '2:45', '2:45:00 PM'],
     ['19%', '19', '20', '20%'],
     ['$46.50', '46', '48', '48.5'],
+    ['(45)', '-45', '-46', '-46'],
+    ['12.50', '12.5', '13.5', '13.5'],
   ]
   for (const [typed, what, by, after] of cases) {
     const app = appWithRows(typed)
