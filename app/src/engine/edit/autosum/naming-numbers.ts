@@ -6,7 +6,7 @@ import { someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isOfScale, isPeriod } from '../lists/header-row.ts'
+import { isOfScale } from '../lists/header-row.ts'
 import { Line } from './line.ts'
 
 /** Years from today in which a number is rather one of them than an amount, where nothing else tells. */
@@ -90,13 +90,12 @@ function isRateAmongRates(line: Line, { r, c }: CellPos, record: number): boolea
   return isRate(r, c) && line.filledIn(r).some(column => column !== c && isOverAmount(column))
 }
 
-/** Whether a number and the name before it have headings right above them: it is an amount of the first record. */
-function isHeaded(line: Line, { r, c }: CellPos): boolean {
+/** Whether all that was typed into a row has something typed right above it, headings or another record: it is one, too. */
+function isHeaded(line: Line, r: number): boolean {
   const { sheet } = line
-  const { c1 } = line.listAround(r)
-  const isBelowHeading = (column: number): boolean =>
-    r > 0 && (typeof sheet.getValue(r - 1, column) === 'string' || isPeriod(sheet, r - 1, column))
-  return c1 < c && sheet.getValue(r, c1) !== null && isBelowHeading(c1) && isBelowHeading(c)
+  const isTyped = (row: number, c: number): boolean => sheet.getCell(row, c)?.isFormula === false
+  const typed = line.filledIn(r).filter(c => isTyped(r, c))
+  return r > 0 && typed[0] === line.listAround(r).c1 && typed.every(c => isTyped(r - 1, c))
 }
 
 /**
@@ -130,7 +129,7 @@ export function isHeading(line: Line, i: number): boolean {
   if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
   const record = isColumn ? recordBelow(line, here.r) : here.r
   if (isColumn && isFactor(line, here, record)) return true
-  if (isColumn && isHeaded(line, here)) return false
+  if (isColumn && isHeaded(line, here.r)) return false
   // Zeros among percentages are typed without %: what follows them tells.
   let telling = after
   while (line.numberAt(telling) === 0) telling++

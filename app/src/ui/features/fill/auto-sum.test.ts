@@ -74,6 +74,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // The first record may have amounts that go on like that.
     [['Name|Jan|Feb|Mar|Apr', 'Ann|1|2|3|4', 'Bo|7|7|7|7'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['No|Name|Jan|Feb|Mar', '1|Ann|1|2|3', '2|Bo|7|8|2'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Month|19%|7%|5%|0%', 'Jan|1|2|3|4', 'Feb|7|7|7|7'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['Name|Jan|Feb|Mar|Apr', 'Ann|9|5|5|7', 'Bo|6|4|2|0', 'Cy|9||5|7'], 'C5', '=SUM(C2:C4)', 'C2:C4'],
     [['1/3/2027|Ann|6|5|4', '1/4/2027|Bo|7|8|2'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     // Cash is counted by coins and notes. The first of some amounts is one of them, also where others are compared to it.
     [['Till|50|20|Sum', 'a|3|4|=B2*B$1+C2*C$1', 'b|5|6|=B3*B$1+C3*C$1'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
