@@ -730,6 +730,18 @@ test('of rows that become more people hear while they pause, and no more once th
   }
 })
 
+test('who let a new name pass hears of its record again once that has an amount', t => {
+  const heard = listen(t)
+  const app = appWithRows('Family|Paid|=COUNTA(A2:A3)', 'Hall|25', 'King|20', 'Total|=SUM(B2:B3)')
+  insertRecord(app, 4, 'Young')
+  const told = "The totals in row 5 don't include row 4."
+  assert.deepEqual(heard().all, [told])
+  type(app, 'B4', '25')
+  assert.deepEqual(heard().all, [told])
+  type(app, 'B4', '30')
+  assert.deepEqual(heard().all, [])
+})
+
 test('who did not take records in hears of them with the next one, also on another day', t => {
   const heard = listen(t)
   const cases: [list: string[], told: string | null][] = [

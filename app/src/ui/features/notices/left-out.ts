@@ -79,6 +79,8 @@ interface Told {
   isBelowNew?: boolean
   /** Something was changed since the waiting began. */
   goesOn?: boolean
+  /** Whether the rows held numbers then: a name alone may be let pass, and the amount that comes later is news. */
+  readonly hasNumbers: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
   /** Where the rows went when others came or went above them; undoing that brings them back. The latest are last. */
   places: readonly Readonly<Rect>[]
@@ -206,6 +208,9 @@ function isOnlyName(sheet: Sheet, rows: Rect): boolean {
   return rows.c1 < rows.c2 && values.length === 1 && typeof values[0]![2] === 'string'
 }
 
+const holdsNumbers = (sheet: Sheet, rows: Rect): boolean =>
+  sheet.iterValues(rows).some(([, , value]) => typeof value === 'number')
+
 function sayNow(told: Told, say: () => HTMLElement | null): void {
   told.state = 'said'
   told.notice = say()
@@ -271,7 +276,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
   const text = found ? textOf(found) : unsummedIn(sheet, cells)
   if (!text) return
   const rows = found?.records ?? cells
-  if (text === last?.text && last.state === 'said') {
+  const hasNumbers = holdsNumbers(sheet, rows)
+  const isFirstAmount = hasNumbers && last?.hasNumbers === false && !last.notice?.isConnected
+  if (text === last?.text && last.state === 'said' && !isFirstAmount) {
     // Below what was spoken of another record is begun.
     if (sameRect(rows, last.rows)) return
     last.rows = rows
@@ -297,6 +304,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect, places: Told['p
     rows,
     state,
     notice: null,
+    hasNumbers,
     isTrue,
     places: [...places.filter(place => !sameRect(place, rows)), rows],
     times,
