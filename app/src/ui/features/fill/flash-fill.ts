@@ -27,6 +27,12 @@ const PHONE = /\(?(\d{3})\)?[\s.-]?(\d{3})[\s.-]?(\d{4})/
 /** A text with one number in it, which isn't a code that begins with 0. */
 const LONE_NUMBER = /^\D*?((?:(?<!\S)-)?(?:0|[1-9]\d{0,2}(?:,\d{3})+|[1-9]\d*)(?:\.\d+)?)\D*$/
 
+/** Gives a part of a date or time that is all digits: of 12/31/2025 the first one is 12. */
+const digitsAt =
+  (place: number): Transform =>
+  text =>
+    /^\d+([/:]\d+)+$/.test(text) ? (text.split(/[/:]/)[place] ?? '') : ''
+
 /** What a text may be turned into; the first way that fits all examples is taken. */
 const TRANSFORMS: readonly Transform[] = [
   // Where commas part a text, they do it more surely than blanks: "von der Heide, Anna Lena".
@@ -37,6 +43,9 @@ const TRANSFORMS: readonly Transform[] = [
   (_, words) => words.at(-1) ?? '',
   (_, words) => words[1] ?? '',
   (_, words) => words.slice(1).join(' '),
+  digitsAt(0),
+  digitsAt(1),
+  digitsAt(2),
   text => text.toUpperCase(),
   text => text.toLowerCase(),
   text => text.replace(/\b\w/g, letter => letter.toUpperCase()),
