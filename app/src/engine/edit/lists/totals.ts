@@ -77,7 +77,7 @@ export const readsOnlyOwn = ({ c, f }: Cell): boolean =>
 export const sumsUpOne = (cell: Cell): boolean =>
   cell.f !== null &&
   isSum(cell.f) &&
-  someNode(cell.f, node => node.t === 'ref' && node.kind === 'range') &&
+  someNode(cell.f, node => node.t === 'ref' && node.kind === 'range' && node.r1 === node.r2) &&
   readsOnlyOwn(cell) &&
   !repeats(cell, 1)
 

@@ -62,6 +62,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Next year's price of something that isn't among the yearly fees.
     [['|2026|||=SUM(B3:B4)', 'Water|2', 'Fee|15', 'Dues|38', 'Seed|4'], 'C2', '3', null],
     [['|2026|||=SUM(B3:B4)', 'Water|2', 'Fee|15', 'Dues|38', 'Seed|4'], 'C5', '3', null],
+    // A price to which a total adds the costs is no list that goes on with the size below it.
+    [['|Park|Ring', 'Price|349|339', 'Size|74', 'Rooms|3', 'Tax|2', 'Fee|1', '|=B2+SUM(B5:B6)'], 'C3', '77', null],
     // The opening balance is no movement, and a first record that was left out itself makes no part of the others.
     [['Start|500', 'a|1', 'b|3', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
     // Hours are headings where a text names the totals beside them.
