@@ -101,6 +101,9 @@ test('a column grows for a date or amount that would not show, unless its user m
   sheet.colWidths.set(0, 30)
   type(app, 0, 0, '1/10/2024')
   assert.equal(sheet.colWidths.get(0), 30)
+  // All digits of a phone number show.
+  type(app, 0, 6, '5551234567')
+  assert.equal(sheet.colWidths.get(6), 76)
   // All results of a formula show.
   type(app, 0, 2, '5')
   type(app, 1, 2, '$1,234,567.89')

@@ -17,6 +17,9 @@ const WIDE_MARGIN = 10
 /** Pixels of a filter's button. */
 const FILTER_BUTTON = 18
 
+/** A number without decimals that shows all its digits where there is room. */
+const WHOLE = /^-?\d+$/
+
 /** Whether the user has made a column narrower than usual, or hidden it. */
 const isNarrowed = (sheet: Sheet, c: number): boolean =>
   sheet.ownColWidth(c) < sheet.defaultColW && (sheet.hiddenCols.has(c) || !sheet.autoCols.has(c))
@@ -26,8 +29,8 @@ function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
   if (style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) return 0
   const shown = displayOf(sheet, r, c, style)
   const icon = roomOfIcon(app, sheet, r, c)
-  // Texts run on beside their cell, and numbers without a format lose decimals.
-  if (!shown?.isNum || (shown.fmt === 'General' && icon === 0)) return 0
+  // Texts run on beside their cell, and numbers without a format lose decimals. 5551234567 would show as 5.55E+09.
+  if (!shown?.isNum || (shown.fmt === 'General' && icon === 0 && !WHOLE.test(shown.text))) return 0
   return Math.ceil(app.grid.textWidth(shown.text, app.cssFont(style))) + MARGIN + icon
 }
 
