@@ -1,6 +1,15 @@
 // The order of rows and columns under the keys of a sort. What they are compared by is read once, before
 // anything moves.
-import { compareTexts, compareValues, compareWithCase, foldCase, isBlank, isErr, toStr } from '../../core/index.ts'
+import {
+  compareTexts,
+  compareValues,
+  compareWithCase,
+  foldCase,
+  isBlank,
+  isErr,
+  parseInput,
+  toStr,
+} from '../../core/index.ts'
 import { colorsShown } from '../../rules/shown-color.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -37,8 +46,11 @@ function byValue(values: readonly CellValue[], direction: number, caseSensitive:
 
 /** What is not in the list comes after it, as if all of it stood at one place. */
 function byList(values: readonly CellValue[], direction: number, list: readonly string[]): Comparison {
-  const places = new Map(list.map((text, place) => [foldCase(text), place]))
-  const own = values.map(value => places.get(foldCase(String(toStr(value)))) ?? list.length)
+  const keyOf = (value: CellValue): string => foldCase(String(toStr(value)))
+  // An entry such as 14:15 or 5% stands for the number, too.
+  const typed = list.map((text, place) => [keyOf(parseInput(text).value), place] as const)
+  const places = new Map([...typed, ...list.map((text, place) => [keyOf(text), place] as const)])
+  const own = values.map(value => places.get(keyOf(value)) ?? list.length)
   return (i, j) => (own[i]! - own[j]!) * direction
 }
 

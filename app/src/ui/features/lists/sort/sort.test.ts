@@ -30,6 +30,7 @@ test('values of all kinds have one order, and blanks come last in both direction
     [['Birne', 'A', 'birne', 'a', 'Äpfel', 'apfel'], {}, ['a', 'A', 'apfel', 'Äpfel', 'birne', 'Birne'], true],
     [['Zoe', 'Émile', 'Eve'], {}, ['Émile', 'Eve', 'Zoe']],
     [['high', 5, 'LOW', null, 'medium'], { list: ['low', 'medium', 'high'] }, ['LOW', 'medium', 'high', 5, null]],
+    [[0.05, 0.59375, 46126, '007'], { list: ['007', '4/14/2026', '14:15', '5%'] }, ['007', 46126, 0.59375, 0.05]],
   ]
   for (const [values, key, result, caseSensitive] of cases) {
     assert.deepEqual(sorted(values, key, caseSensitive), result, JSON.stringify([values, key]))
