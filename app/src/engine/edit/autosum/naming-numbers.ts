@@ -3,7 +3,7 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { isYear } from '../../core/index.ts'
 import { isDateFormat, isPercentFormat, showsDays, showsTimes } from '../../format/index.ts'
 import { someNode } from '../../parser/index.ts'
-import type { Node, Rect } from '../../types.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOfScale } from '../lists/header-row.ts'
@@ -99,19 +99,24 @@ function isHeaded(line: Line, r: number): boolean {
 }
 
 /**
- * Whether the record below a number is multiplied by it, as the numbers of coins are by their value. What stands in its
- * own column may be an amount that has grown.
+ * Whether the numbers of the record below are multiplied by one, as those of coins are by their value, or whether its
+ * column holds the products. A record may as well be calculated from the one before, or from the first.
  */
 function isFactor(line: Line, { r, c }: CellPos, record: number): boolean {
   const { sheet } = line
-  const isHere = (node: Node): boolean =>
-    node.t === 'ref' && node.r1 === r && node.r2 === r && node.c1 <= c && c <= node.c2
-  const multiplies = (node: Node): boolean =>
-    (node.t === 'bin' && node.op === '*' && (isHere(node.a) || isHere(node.b))) ||
-    (node.t === 'fn' && node.name === 'SUMPRODUCT' && node.args.some(isHere))
   return line.filledIn(record).some(column => {
-    const tree = column === c ? null : sheet.getCell(record, column)?.f
-    return !!tree && someNode(tree, multiplies)
+    const tree = sheet.getCell(record, column)?.f
+    const holdsProducts = column === c
+    if (!tree || (holdsProducts && isHeaded(line, r))) return false
+    const isIn = (node: Node, row: number): node is RefNode => node.t === 'ref' && node.r1 === row && node.r2 === row
+    const isOver = ({ c1, c2 }: RefNode): boolean => c1 <= c && c <= c2
+    const isHere = (node: Node): boolean => isIn(node, r) && isOver(node) && (node.ar1 || !holdsProducts)
+    const isOfRecord = (node: Node): boolean => isIn(node, record) && (holdsProducts || isOver(node))
+    return someNode(tree, node => {
+      const isProduct = node.t === 'fn' && node.name === 'SUMPRODUCT'
+      const factors = node.t === 'bin' && node.op === '*' ? [node.a, node.b] : isProduct ? node.args : []
+      return factors.some(isHere) && factors.some(factor => someNode(factor, isOfRecord))
+    })
   })
 }
 
@@ -129,13 +134,12 @@ export function isHeading(line: Line, i: number): boolean {
   if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
   const record = isColumn ? recordBelow(line, here.r) : here.r
   if (isColumn && isFactor(line, here, record)) return true
-  if (isColumn && isHeaded(line, here.r)) return false
   // Zeros among percentages are typed without %: what follows them tells.
   let telling = after
   while (line.numberAt(telling) === 0) telling++
   if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
   if (isColumn && !next && isRateAmongRates(line, here, record)) return true
-  if (isColumn && isOfScale(sheet, here, record, line.listAround(here.r))) return true
+  if (isColumn && !isHeaded(line, here.r) && isOfScale(sheet, here, record, line.listAround(here.r))) return true
   const row = { ...line.listAround(i), r1: here.r, r2: here.r, c2: here.c }
   const isFirst = !isColumn && sheet.iterValues(row)[0]?.[1] === i
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true

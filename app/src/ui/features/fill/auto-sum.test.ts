@@ -67,6 +67,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a||5|8|7|9|2|3', 'b|6|4|9|8|1|1|6', 'c|2|4|9|8|1|1|6'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    // They may stand below names.
+    [['Month|Last|This', 'Year|2026|2027', 'Jan|5|6', 'Feb|7|8'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['Month|Full|Less', 'Rate|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C5', '=SUM(C3:C4)', 'C3:C4'],
     [['Month|19%|7%', 'Jan|5|', 'Feb|7|'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Name|1|2|3|Mean', 'Ann|8|6|4|=AVERAGE(B2:D2)', 'Bo|7|7|7|=AVERAGE(B3:D3)'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     // The name of a chapter may follow them.
@@ -87,6 +90,9 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     ],
     [['Safe', 'Till|50|20|Sum', 'a|3|4|=B3*B$2+C3*C$2', 'b|5|6|=B4*B$2+C4*C$2'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Till|50|20|Sum', 'Shop', 'a|3|4|=B3*B$1+C3*C$1', 'b|5|6|=B4*B$1+C4*C$1'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
+    [['Cost|EUR|1.08', 'Bed|300|=B2*C$1', 'Food|120|=B3*C$1'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Month|Sales|Bonus', 'Jan|50|', 'Feb|40|=B2*5%', 'Mar|30|=B3*5%'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
+    [['Month|Sales|Aim', 'Jan|50|', 'Feb|40|=B$2*1.1', 'Mar|30|=B$2*1.2'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|Use|Part', 'Jan|50|', 'Feb|40|=B3/B$2', 'Mar|30|=B4/B$2'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Jan|50|', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['Jan|50|Part', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
