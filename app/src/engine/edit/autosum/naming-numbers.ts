@@ -139,7 +139,7 @@ export function isHeading(line: Line, i: number): boolean {
   while (line.numberAt(telling) === 0) telling++
   if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
   if (isColumn && !next && isRateAmongRates(line, here, record)) return true
-  if (isColumn && !isHeaded(line, here.r) && isOfScale(sheet, here, record, line.listAround(here.r))) return true
+  if (isColumn && isOfScale(sheet, here, record, line.listAround(here.r), isHeaded(line, here.r))) return true
   const row = { ...line.listAround(i), r1: here.r, r2: here.r, c2: here.c }
   const isFirst = !isColumn && sheet.iterValues(row)[0]?.[1] === i
   if (isFirst && isNumbered(sheet, here.r, i) && !isNumbered(sheet, here.r, i + 1)) return true

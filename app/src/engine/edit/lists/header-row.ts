@@ -78,17 +78,21 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[], rec
 
 /**
  * Whether a number belongs to a scale over those of a record, as months from 1 to 12 do. A short one may as well be a
- * record, unless what stands before it is no name like those below, or a word behind it heads numbers, too.
+ * record, unless what stands before it is no name like those below, or a word behind it heads numbers, too. Below
+ * others it is most likely one, but for the days of a month below those of the week.
  */
 export function isOfScale(
   sheet: Sheet,
   { r, c }: CellPos,
   record: number,
   { c1, c2 }: Pick<Rect, 'c1' | 'c2'>,
+  isHeaded: boolean,
 ): boolean {
   const columns = filledColumns(sheet, { r1: r, c1, r2: record, c2 })
   const counted = countedColumns(sheet, r, columns, record)
-  if (!counted.has(c) || counted.size >= CERTAINLY_COUNTED) return counted.has(c)
+  if (!counted.has(c)) return false
+  if (isHeaded) return counted.size > CERTAINLY_COUNTED && typeof sheet.getValue(r - 1, c) === 'string'
+  if (counted.size >= CERTAINLY_COUNTED) return true
   const isNamedAlike = typeof sheet.getValue(r, c1) === typeof sheet.getValue(record, c1)
   const isWordOver = (column: number): boolean =>
     typeof sheet.getValue(r, column) === 'string' && typeof sheet.getValue(record, column) === 'number'

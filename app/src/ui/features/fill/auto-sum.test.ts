@@ -69,6 +69,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     // They may stand below names.
     [['Month|Last|This', 'Year|2026|2027', 'Jan|5|6', 'Feb|7|8'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['May|Mo|Tu|We|Th|Fr', 'Name|3|4|5|6|7', 'Ann|8|8|4|8|', 'Bo|6|8|5|8|7'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['Month|Full|Less', 'Rate|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C5', '=SUM(C3:C4)', 'C3:C4'],
     [['Month|19%|7%', 'Jan|5|', 'Feb|7|'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Name|1|2|3|Mean', 'Ann|8|6|4|=AVERAGE(B2:D2)', 'Bo|7|7|7|=AVERAGE(B3:D3)'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
