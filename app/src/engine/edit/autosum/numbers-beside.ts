@@ -74,6 +74,14 @@ function isDifference(line: Line, i: number): boolean {
   return !!tree && someNode(tree, node => node.t === 'bin' && node.op === '-') && line.readIn(i).length > 1
 }
 
+/** Whether a row has the same years or dates as one with headings: a new list begins with it. */
+function repeatsHeadings(line: Line, r: number, headings: number): boolean {
+  const { sheet, isColumn } = line
+  if (!isColumn || line.numberAt(r) !== line.numberAt(headings) || !isHeading(line, r)) return false
+  const numbers = sheet.iterValues({ ...line.listAround(r), r1: headings, r2: headings })
+  return numbers.every(([, c, value]) => typeof value !== 'number' || sheet.getValue(r, c) === value)
+}
+
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
 function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () => true): number {
   let first = end
@@ -82,7 +90,10 @@ function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () 
     if (next === null || !isMeant(next)) break
     first = next
   }
-  return first < end && isHeading(line, first) ? first + 1 : first
+  if (first === end || !isHeading(line, first)) return first
+  let headings = end - 1
+  while (headings > first && !repeatsHeadings(line, headings, first)) headings--
+  return headings + 1
 }
 
 /**

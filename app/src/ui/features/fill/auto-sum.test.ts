@@ -7,6 +7,7 @@ const CHAPTERS = ['Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'd|40'
 const YEAR = new Date().getFullYear()
 const ROOMS = ['Hall|Plan|Cost|', 'a|1|2|=SUM(B2:C2)', 'b|3|4|=SUM(B3:C3)', 'Sum|=SUM(B2:B3)|=SUM(C2:C3)|=SUM(D2:D3)']
 
+const MARKS = ['Ann|3|3|=B3*B$2+C3*C$2', 'Bo|2|1|=B4*B$2+C4*C$2', 'Cy|1|2|=B5*B$2+C5*C$2']
 const MONTHS = ['2027|Jan|Feb|Mar|Q1|Apr|May|Jun|Q2|Half', 'Income']
 
 test('AutoSum proposes the numbers above, else those to the left', async () => {
@@ -67,6 +68,10 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Tax|1|2|3|4|5|6|7', 'a||5|8|7|9|2|3', 'b|6|4|9|8|1|1|6', 'c|2|4|9|8|1|1|6'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
     [['Month|19%|7%', 'Jan|5|6', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    // A new list repeats them.
+    [['In|2026|2027', 'a|5|6', 'Out|2026|2027', 'b|7|8', 'c|9|1'], 'B6', '=SUM(B4:B5)', 'B4:B5'],
+    [['In|1/1/2027|2/1/2027', 'a|5|6', 'Out|1/1/2027|2/1/2027', 'b|7|8'], 'C5', '=SUM(C4:C4)', 'C4:C4'],
+    [['Name|Oral|Test|Mark', 'Weight|2|1|', ...MARKS], 'B6', '=SUM(B3:B5)', 'B3:B5'],
     // They may stand below names.
     [['Month|Last|This', 'Year|2026|2027', 'Jan|5|6', 'Feb|7|8'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
     [['May|Mo|Tu|We|Th|Fr', 'Name|3|4|5|6|7', 'Ann|8|8|4|8|', 'Bo|6|8|5|8|7'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
