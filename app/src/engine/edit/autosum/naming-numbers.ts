@@ -134,10 +134,11 @@ export function isHeading(line: Line, i: number): boolean {
   if (next && showsTimes(formatOf(here))) return !isDateFormat(formatOf(next))
   const record = isColumn ? recordBelow(line, here.r) : here.r
   if (isColumn && isFactor(line, here, record)) return true
-  // Zeros among percentages are typed without %: what follows them tells.
+  const isRate = (at: number): boolean => isPercentFormat(formatOf(line.cellAt(at)))
+  // Zeros among percentages may be typed without %: what follows them tells.
   let telling = after
-  while (line.numberAt(telling) === 0) telling++
-  if (next && isPercentFormat(formatOf(here)) && !isPercentFormat(formatOf(line.cellAt(telling)))) return true
+  while (line.numberAt(telling) === 0 && !isRate(telling)) telling++
+  if (next && isRate(i) && !isRate(telling)) return true
   if (isColumn && !next && isRateAmongRates(line, here, record)) return true
   if (isColumn && isOfScale(sheet, here, record, line.listAround(here.r), isHeaded(line, here.r))) return true
   const row = { ...line.listAround(i), r1: here.r, r2: here.r, c2: here.c }

@@ -104,6 +104,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Jan|50|Part', 'Feb|40|=B2/B$1', 'Mar|30|=B3/B$1'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
     [['Month|19%|7%', 'Jan|5|0', 'Feb|7|8'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Ann|60%', 'Bo|0', 'Cy|40%'], 'B4', '=SUM(B1:B3)', 'B1:B3'],
+    [['Item|Off', 'a|10%', 'b|0%'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
     [['a|1|2|3', 'b|70|50|80', 'c|60|40|90'], 'C4', '=SUM(C1:C3)', 'C1:C3'],
     [['Rent|old|2000', 'Food|new|300'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     // Nor are the numbers of records.
